@@ -235,6 +235,14 @@ struct partner_balances {
   const mlDMA partner;
   const int side;
   std::vector<account_balance> all = {};
+  std::map<mlDMA, std::int64_t> flags_of = {};  // a customer may have thousands of invoices
+
+  bool is_on(const record_buffer* journal, int n, std::int64_t accounts) {
+    const mlDMA account = occ_value(journal, tj::value::account, n);
+    const auto [known, is_new] = flags_of.try_emplace(account);
+    if (is_new) known->second = fixed_int(get::read(T_GL, account).get(), gl::fixed::flags);
+    return known->second & accounts;
+  }
 
   void add(const composite_account& a, amount more) {
     auto known = std::ranges::find(all, a, &account_balance::account);
@@ -243,10 +251,10 @@ struct partner_balances {
   }
 
   void add(const record_buffer* journal, int n, std::int64_t accounts) {
+    if (!is_on(journal, n, accounts)) return;
     composite_account a;
     trnaccount(journal, n, &a, nullptr, 0);
-    if (fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & accounts)
-      add(a, side * number_in(journal, tj::text::amount, n));
+    add(a, side * number_in(journal, tj::text::amount, n));
   }
 
   template <class Use>
@@ -275,39 +283,28 @@ struct partner_balances {
     });
   }
 
-  // What his invoices have taken off of what he paid in advance, by account. What he has put down for goods
-  // that are laid away, in a second journal record, is theirs.
-  void add_used_on_invoices(int source, std::map<mlDMA, amount>& used) const {
-    for_each_standing(source, [&](const record_buffer* journal) {
+  // What the lines of his invoices have taken off such an account, as a deposit, or have left there. What he
+  // has put down for goods that are laid away, in a second journal record, is theirs.
+  void add_invoices(const payment_kind& k, int database, std::int64_t accounts) {
+    for_each_standing(k.invoice_source, [&](const record_buffer* journal) {
       if (fixed_int(journal, tj::fixed::flags) & tj::flags::second) return;
-      for (int n = occ_count(journal, tj::text::amount); n; --n) {
-        composite_account a;
-        trnaccount(journal, n, &a, nullptr, 0);
-        if (const auto at = used.find(a.account); at != used.end())
-          at->second += side * number_in(journal, tj::text::amount, n);
-      }
+      const record_ptr invoice =
+          read_of(database, k.invoices.table, occ_value(journal, tj::value::document, 1));
+      const column postings(invoice.get(), k.invoices.lines);
+      for (int n = postings.lines(); n; --n)
+        if (postings.number(n)) add(journal, static_cast<int>(postings.number(n)), accounts);
     });
   }
 
   // What was paid in advance for one department may have been used, or given back, for another one.
-  void settle_prepaid(int invoices) {
-    std::map<mlDMA, amount> used;
-    for (const auto& [of, left] : all)
-      if (left < 0 && fixed_int(get::read(T_GL, of.account).get(), gl::fixed::flags) & prepaid)
-        used[of.account] = 0;
-    if (used.empty()) return;
-    add_used_on_invoices(invoices, used);
-    const auto take_off = [&](mlDMA account, amount& more) {
-      for (auto& [of, left] : all) {
-        if (of.account != account || left >= 0 || more <= 0) continue;
-        const amount part = std::min(more, -left);
-        left += part;
-        more -= part;
+  void settle_departments() {
+    for (account_balance& owed : all)
+      for (account_balance& paid : all) {
+        if (owed.account.account != paid.account.account || owed.left <= 0 || paid.left >= 0) continue;
+        const amount part = std::min(owed.left, -paid.left);
+        owed.left -= part;
+        paid.left += part;
       }
-    };
-    for (auto& [account, more] : used) take_off(account, more);
-    for (auto& [of, left] : all)
-      if (used.contains(of.account)) take_off(of.account, left);
   }
 };
 
@@ -330,7 +327,8 @@ std::vector<account_balance> owed_by_customer(const payment_block& b) {
   balances.add_whole(tj::kind::entry, accounts);
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
-  balances.settle_prepaid(tj::kind::sales_invoice);
+  balances.add_invoices(kind_of_receipts(), b.database, accounts);
+  balances.settle_departments();
   if (kind_of(b).source == tj::kind::disbursement) add_credits(balances, b.database);  // receipts name them
   return balances.all;
 }
@@ -344,6 +342,8 @@ std::vector<account_balance> owed_to_vendor(const payment_block& b, bool also_in
   if (balances.all.empty() && !also_in_advance) return {};
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
+  balances.add_invoices(kind_of(b), b.database, accounts);
+  balances.settle_departments();
   return balances.all;
 }
 }

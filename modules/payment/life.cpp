@@ -50,6 +50,7 @@ constexpr payment_kind receipts{
                  .partners_number = 0,
                  .owed = nv::text::account_posting,
                  .paid_at_once = nv::text::cash_posting,
+                 .lines = nv::text::sales_posting,
                  .payments = nv::value::receipts,
                  .credited = nv::value::credited,
                  .paid = nv::fixed::paid,
@@ -75,6 +76,7 @@ constexpr payment_kind checks{
                  .partners_number = vb::text::vendors_number,
                  .owed = vb::text::account_posting,
                  .paid_at_once = 0,
+                 .lines = vb::text::line_posting,
                  .payments = vb::value::checks,
                  .credited = 0,
                  .paid = vb::fixed::paid,
@@ -96,6 +98,7 @@ constexpr payment_kind checks{
 // Seed purchases have nearly the same fields.
 static_assert(seed_purchase::text::number == vb::text::number && seed_purchase::text::description == vb::text::description &&
               seed_purchase::text::account_posting == vb::text::account_posting &&
+              seed_purchase::text::line_posting == vb::text::line_posting &&
               seed_purchase::text::terms == vb::text::terms &&
               seed_purchase::text::vendors_number == vb::text::vendors_number &&
               seed_purchase::value::checks == vb::value::checks &&

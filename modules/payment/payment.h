@@ -55,7 +55,7 @@ struct payment_kind {
     int number, description, terms;  // texts
     int partners_index;              // of the partner's own numbers for them; 0: none
     int partners_number;             // text, likewise
-    int owed, paid_at_once;          // texts: lines of the journal record; 0: none
+    int owed, paid_at_once, lines;   // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
     int credited;             // value: the invoice that a credit memo is taken off; 0: memos aren't paid
     fixed_place paid, flags, more_flags;

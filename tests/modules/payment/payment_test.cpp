@@ -249,6 +249,24 @@ TEST_F(payment, in_advance_is_taken_off_once_by_invoices) {
             "");
 }
 
+// 50.00 were paid to Old Mill before its bill came, and Baker keeps 10.00 back until the work is done.
+TEST_F(payment, counts_what_invoices_take_off_an_account_or_leave_there) {
+  const std::string next = "\ntype *\npress Down x9 Enter\nexpect AM:";
+  EXPECT_EQ(
+      company.play("open CD\nenter OLDMILL\ngo DS:1\nenter Deposit | 50.00\ngo AC:1\nenter 2010\n" + filed +
+                   "open VB\nenter OLDMILL | M-1\ngo DS:1\nenter Boards\ngo AM:1\nenter 200.00\n"
+                   "go DS:2\nenter Less deposit\ngo AM:2\nenter -50.00\ngo AC:2\nenter 2010\n" +
+                   filed + "open CD\nenter OLDMILL\ngo NV:1" + next + "1 = 150.00\n" + filed +
+                   "enter OLDMILL\ngo NV:1\ntype *\n" + told("There are no unpaid invoices") +
+                   "pass Abandon | Y\npress F9\n"
+                   "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less 10% retained\ngo AM:2\n"
+                   "enter -10.00\ngo AC:2\nenter 1100\n" +
+                   filed + "open CR\nenter BAKER | 1003\nexpect AM:1 = 97.00\ngo NV:2" + next +
+                   "2 = 10.00\n" + filed),
+      "");
+  EXPECT_EQ(accounts()["1100"], 0);
+}
+
 TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
   const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
   EXPECT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed + star +
