@@ -258,7 +258,7 @@ void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
 // somebody tells another place. So long the value of its location, which no record keeps, isn't 0.
 void place_new_lot(const sheet_block& m, int line) {
   const mlDMA lot = m.to.lot().link(line);
-  const bool is_new = lot && main_place_of(lot).empty();
+  const bool is_new = lot && place_of_lot(m, lot).empty();
   if (is_new) put_if_empty(m.to.location, place_of_seed(m, line), line);
   m.to.location.put_link(is_new && m.to.location.text(line) == place_of_seed(m, line), line);
 }
@@ -280,9 +280,9 @@ struct former_goods {
   seed_goods first_load;
 };
 
+// Of an inoculant, named by mistake, that was nothing.
 bool lets_all_out(const sheet_block& m, int line) {
-  const amount comes_out = m.to.quantity.quantity(line);
-  return comes_out && comes_out == all_that_went_in(m, line);
+  return m.to.item.link(line) && m.to.quantity.quantity(line) == all_that_went_in(m, line);
 }
 
 void let_all_out(const sheet_block& m, int line) {
@@ -381,7 +381,7 @@ void offer_place_again(const sheet_block& m, const sheet_fields& at, int line) {
     put_if_empty(at.package, m.from.package.text(line), line);
     put_if_empty(at.location, m.from.location.text(line), line);
   }
-  offer_place(m, at, main_place_of(lot), line);
+  offer_place(m, at, place_of_lot(m, lot), line);
   if (comes_out) place_new_lot(m, line);
 }
 

@@ -198,7 +198,7 @@ static void store_loads_elsewhere(const sheet_block& m) {
   for (int n = m.to.lines(); n; --n) {
     if (is_told_of_load(m, m.to.location, n)) continue;
     m.to.location.put("", n);
-    offer_place(m, m.to, main_place_of(m.to.lot().link(n)), n);
+    offer_place(m, m.to, place_of_lot(m, m.to.lot().link(n)), n);
   }
   redisplay();
 }

@@ -96,6 +96,8 @@ void balance_weights(const sheet_block& m, int line) {
   const bool is_emptied = net.is_current() && net.empty(line),
              finds_gross = !gross.quantity(line) && !gross.is_current() && !is_emptied,
              finds_tare = net.is_current() && !is_emptied && !finds_gross;
+  const bool came_of_net = is_emptied && was_typed(net, line) && !is_typed(gross, line);
+  if (came_of_net) return gross.put("", line);
   if (is_emptied) take_back(tare, line);
   if (finds_tare) give_way(tare, net, line);
   if (finds_tare)

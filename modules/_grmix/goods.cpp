@@ -77,7 +77,7 @@ void fill_emptied(const blend_block& m, const blend_side& at, int line) {
   const mlDMA variety = at.item.link(line), lot = at.lot().link(line);
   if (!variety || !field{current_pws()->curprompt}.empty(line)) return;
   if (&at == &m.to && line == 1) put_if_empty(at.unit, m.from.unit.text());
-  fill_line(m, at, variety, lot, line, lot ? main_place_of(lot) : "");
+  fill_line(m, at, variety, lot, line, place_of_lot(m, lot));
 }
 
 // The field -------------------------------------------------------------------------------------------------

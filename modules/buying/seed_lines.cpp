@@ -129,14 +129,15 @@ amount priced_quantity(const seed_purchase_block& m, int line) {
 // While the line gets another lot, what the clerk told of it before he marked it as pure live seed stands
 // there by weight. So much of the right lot is meant.
 struct told_by_weight {
-  told_by_weight(const seed_purchase_block& m, int line) : mark(m.seed.is_pls.text(line)) {
+  told_by_weight(const seed_purchase_block& m, mlDMA former_lot, int line) : mark(m.seed.is_pls.text(line)) {
     // Until a lot tells how much is alive, all is told of pure live seed.
-    if (m.seed.pls_share.empty(line)) forget_typed(m.seed.is_pls, line);
+    if (!former_lot) forget_typed(m.seed.is_pls, line);
     if (is_by_area(m.seed.unit.text(line))) return;
     const auto is_by_weight = [&](field f) { return was_by_weight(f, m.seed.is_pls, line); };
     quantity = is_by_weight(m.at.ordered) && is_by_weight(m.seed.second);
     price = is_by_weight(m.at.price);
-    measure(m, line, false);
+    // An inoculant, named by mistake, left all as it was weighed.
+    if (!m.seed.pls_share.empty(line)) measure(m, line, false);
     if (price) m.seed.is_pls.put("", line);
     if (quantity != price && !is_typed(m.at.amount, line)) clear_money(m, m.at.amount, line);
   }
@@ -329,7 +330,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     keep_terms(m, line);
     return seed_taken::nothing;
   }
-  const told_by_weight told(m, line);
+  const told_by_weight told(m, former.lot, line);
   const typed_cells his({m.at.description, m.at.account}, line);
   current_pws()->lower(flag::jump);
   if (was_slip) {
@@ -382,7 +383,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) {
     take_package(m.seed.package, m.seed.location, line);
-    offer_place_again(m.seed.package, m.seed.location, goods_of(m, line), line);
+    offer_place_again(m, m.seed.package, m.seed.location, goods_of(m, line), line);
   }
   tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   if (!m.at.price.empty(line) && !is_priced_so) price_by_unit(m, before, line);

@@ -8,6 +8,9 @@
 #include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
+#include "tables/process.h"
+#include "tables/seed_invoice.h"
+#include "tables/seed_purchase.h"
 
 composite_account account_in_setting(const char* keyword, int scope) {
   composite_account a;
@@ -134,15 +137,36 @@ void offer_package(field package, field location, const seed_goods& goods, const
   put_if_empty(location, found.location, line);
 }
 
-void offer_place_again(field package, field location, const seed_goods& goods, int line) {
+std::string place_of_lot(const document_block& b, mlDMA lot) {
+  using invoice = seed_invoice;
+  using purchase = seed_purchase;
+  constexpr struct {
+    table_slot table;
+    int variety, lot, moved;
+  } lines[] = {{T_SEED_INVOICE, invoice::value::variety, invoice::value::lot, invoice::text::moved},
+               {T_VB, purchase::value::variety, purchase::value::lot, purchase::text::moved},
+               {T_PROCESS, process::value::from_variety, process::value::from_lot, process::text::from_moved},
+               {T_PROCESS, process::value::to_variety, process::value::to_lot, process::text::to_moved}};
+  std::vector<lot_move> own;
+  for (const auto& columns : lines)
+    for (int n = belongs_to(b.working_record, columns.table) ? occ_count(b.working_record, columns.moved) : 0;
+         n; --n)
+      own.push_back(stored_move(occ_value(b.working_record, columns.variety, n),
+                                occ_value(b.working_record, columns.lot, n),
+                                text_in(b.working_record, columns.moved, n)));
+  return lot ? main_place_of(lot, own) : "";
+}
+
+void offer_place_again(const document_block& b, field package, field location, const seed_goods& goods,
+                       int line) {
   const mlDMA lot = goods.is_lot() ? head_of(goods.record())->address : 0;
-  if (goods) offer_package(package, location, goods, lot ? main_place_of(lot) : "", line);
+  if (goods) offer_package(package, location, goods, place_of_lot(b, lot), line);
 }
 
 int location_field(document_block& b, field package, const seed_goods& goods) {
   const PWS* const task = current_pws();
   if (b.screen && goes_on_edited() && may_change(b))
-    offer_place_again(package, {task->curprompt}, goods, task->curline);
+    offer_place_again(b, package, {task->curprompt}, goods, task->curline);
   return 0;
 }
 

@@ -36,8 +36,11 @@ void take_package(field package, field location, int line);
 packing told_packing(const packing&, const seed_goods& before, const std::string& unit, bool agreed);
 // Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
 void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);
+// The main place of a lot, as if the document itself had moved nothing there: it may have been told a wrong
+// one.
+std::string place_of_lot(const document_block&, mlDMA lot);
 // Whoever empties one of them means the usual again: seed without a place is missed where it lies.
-void offer_place_again(field package, field location, const seed_goods&, int line);
+void offer_place_again(const document_block&, field package, field location, const seed_goods&, int line);
 int location_field(document_block&, field package, const seed_goods&);  // the current field
 
 // Package and location stand in one column of the record, "50LB BAG:WH2", and in two of the screen.

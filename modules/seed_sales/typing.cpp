@@ -249,7 +249,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   }
   if (m.at.package.is_current()) {
     take_package(m.at.package, m.at.location, line);
-    offer_place_again(m.at.package, m.at.location, goods_of(m, line), line);
+    offer_place_again(m, m.at.package, m.at.location, goods_of(m, line), line);
     if (refuses_place(m, line)) return false;
   }
   if (!m.at.item.link(line)) return true;

@@ -173,17 +173,28 @@ void seed_search::offer_lots() {
 
 }
 
-std::string main_place_of(mlDMA lot) {
+std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for) {
   const seed_goods goods(lot, current_database());
-  const record_buffer* const r = goods.record();
-  const int places = occ_count(r, lot::text::place);
-  if (places < 2) return text_in(r, lot::text::place);
-  int main = 0;
-  for (int n = 1; n <= places; ++n)
-    if (same_package(SeparateHowpak(text_in(r, lot::text::place, n)).package, own_package(goods)) &&
-        (!main || number_in(r, lot::text::place_stock, n) > number_in(r, lot::text::place_stock, main)))
-      main = n;
-  return main ? text_in(r, lot::text::place, main) : "";
+  struct lot_place {
+    std::string name;
+    amount stock;
+  };
+  std::vector<lot_place> places;
+  for (int n = 1; n <= occ_count(goods.record(), lot::text::place); ++n) {
+    lot_place p{text_in(goods.record(), lot::text::place, n),
+                number_in(goods.record(), lot::text::place_stock, n)};
+    const amount there = p.stock;
+    for (const lot_move& moved : but_for)
+      if (moved.lot == lot && !text_compare_nocase(moved.place.c_str(), p.name.c_str()))
+        p.stock -= moved.quantity;
+    if (p.stock || p.stock == there) places.push_back(std::move(p));
+  }
+  if (places.size() == 1) return places[0].name;
+  const lot_place* main = nullptr;
+  for (const lot_place& p : places)
+    if (same_package(SeparateHowpak(p.name).package, own_package(goods)) && (!main || p.stock > main->stock))
+      main = &p;
+  return main ? main->name : "";
 }
 
 mlDMA pick_variety(const std::string& typed, const std::string& package) {

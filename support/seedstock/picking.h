@@ -7,6 +7,7 @@
 // offered. Afterwards the field holds the number, and lookup_status tells how it went (look_up in get/get.h).
 #pragma once
 #include "figures.h"
+#include "grkit/lot_moves.h"
 
 struct seed_choice {
   mlDMA variety = 0, lot = 0;
@@ -33,8 +34,9 @@ mlDMA pick_variety(const std::string& typed, const std::string& package_filter =
 
 // Lots of a variety to choose from, with what is there and free of each, by package and location.
 mlDMA pick_lot(const seed_goods& variety, const seed_pick&, std::string* place);
-// The only place that a lot has; of several the one where most of it lies in the lot's own package.
-std::string main_place_of(mlDMA lot);
+// The only place that a lot has; of several the one where most of it lies in the lot's own package. Where it
+// lies only because of `but_for` doesn't count.
+std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for = {});
 // 0, after a message: it can't be. Without a package it has the variety's.
 mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit,
                const std::string& package = "");

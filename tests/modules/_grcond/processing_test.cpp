@@ -2360,6 +2360,21 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
       "");
 }
 
+// A load went into the wrong bin, and had its net weight typed in the field of the next one. A sheet was
+// filed with an inoculant in place of the corn that was treated.
+TEST_F(seed_plant, puts_right_what_was_filed_by_mistake) {
+  const std::string emptied = "press Ctrl+A Backspace Enter\n", opened = "\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("pass Nothing comes out | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 900000 | "
+                         "18000\ngo TLO:1\nenter BIN 9\n"
+                         "go NW:2\nenter 20000\nexpect GW:2 = 20000\ngo NW:2\n" +
+                         emptied + "expect GW:2 empty\ngo IT:2\n" + emptied + filed + "go PN\nenter R701" +
+                         opened + "expect TLO:1 = BIN 9\ngo TLO:1\n" + emptied + "expect TLO:1 = WH2\n" +
+                         filed + "press F9\nopen PROCESS\nenter I\ngo IF:1\nenter INOC4.2026 | 20\n" +
+                         "enter TREAT | 20\ngo IT:1\nenter CRN4210.4210-R\n" + filed + "go PN\nenter P501" +
+                         opened + "go IF:1\nenter CRN4210.4210-F\nexpect QT:1 = 20\n"),
+            "");
+}
+
 // Until then it has posted nothing.
 TEST_F(seed_plant, books_a_sheet_to_the_usual_department_once_it_is_finished) {
   ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
