@@ -134,10 +134,11 @@ void fill_finished(const blend_block& m) {
   put_quantities(m, parts);
 }
 
-// Quantities that were typed give way to a share, and come back when that was a mistake and is emptied.
+// Quantities give way to the first share that is typed, and come back when that was a mistake and is emptied.
 void give_way_to_shares(const blend_block& m) {
+  if (has_typed(m, m.from.share)) return;
   for (const blend_side* at : {&m.from, &m.to})
-    for (int n = at->quantity.lines(); n; --n) give_way(at->quantity, m.from.share, n);
+    for (int n = at->quantity.lines(); n; --n) set_aside(at->quantity, n);
 }
 
 void take_quantities_back(const blend_block& m) {
@@ -490,12 +491,14 @@ static void follow_acres(blend_block& m, amount before, amount acres) {
 }
 
 // Acres that are corrected multiply what there was an acre. Without that, the quantities are right for them.
+// Whoever empties them on a new blend has what there was an acre.
 int multiply_by_acres() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited()) return 0;
-  const amount acres = m.at.acres.quantity();
+  const bool is_slip = m.at.acres.empty() && m.multiplied_by && !m.doc_address;
+  const amount acres = is_slip ? quantity_one : m.at.acres.quantity();
   if (!acres) return 0;
-  if (!ask_yes_no(message::caution, "Multiply quantities by acres")) {
+  if (!is_slip && !ask_yes_no(message::caution, "Multiply quantities by acres")) {
     if (m.multiplied_by) m.multiplied_by = acres;
     return 0;
   }
@@ -513,7 +516,7 @@ int multiply_by_acres() {
     follow_acres(m, before, acres);
   else if (cost_differs)
     renew_blend(m, finding::all_but_tests);
-  if (m.from.quantity.lines()) m.multiplied_by = acres;
+  if (m.from.quantity.lines()) m.multiplied_by = is_slip ? 0 : acres;
   redisplay();
   return 0;
 }

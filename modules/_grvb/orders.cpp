@@ -256,10 +256,17 @@ void forget_head(const bill_block& m, mlDMA former) {
     if (order && name.link() == occ_value(order.get(), link, 1)) put_name(name, 0);
 }
 
+// The bill for seed that has come already, as growers' are, brings none. It only belongs to its order.
+bool is_for_seed_at_hand(const bill_block& m, int line) {
+  return m.at.item.link(line) && keeps_stock(goods_of(m, line)) &&
+         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::value_only;
+}
+
 bool stands_already(const bill_block& m, const record_buffer* order, int n) {
   const std::string number = text_in(order, text::line_number, n);
   int line = last_line(m);
-  while (line && (m.own.order.link(line) != head_of(order)->address || m.own.order_line.text(line) != number))
+  while (line && (m.own.order.link(line) != head_of(order)->address ||
+                  m.own.order_line.text(line) != number || is_for_seed_at_hand(m, line)))
     --line;
   return line;
 }
@@ -390,7 +397,7 @@ int ordered_line(const bill_block& m, const record_buffer* order, int line) {
 struct told_line {
   mlDMA variety;
   std::string unit, package, ordered, received;  // quantities: "" as the order says
-  amount price, total;                           // 0: as the order says
+  amount price = 0, total = 0;                   // 0: as the order says
   bool is_measured = false;                      // it is as much in whatever unit the order has
 };
 
@@ -410,8 +417,6 @@ std::optional<told_line> counted_on(const bill_block& m, int line) {
                    .package = m.seed.package.text(line),
                    .ordered = m.at.ordered.text(line),
                    .received = m.seed.second.text(line),
-                   .price = 0,
-                   .total = 0,
                    .is_measured = m.doc_address || is_typed(m.seed.unit, line)};
 }
 
@@ -424,6 +429,21 @@ bool was_received_on(const bill_block& m, mlDMA order, int line) {
                text_in(bill, seed_purchase::text::order_line, n) != m.own.order_line.text(line)))
     --n;
   return n;
+}
+
+// At 2.40, when he has typed that, though it was ordered for 2.10.
+std::optional<told_line> told_before_order(const bill_block& m, int line) {
+  const bool has_price = is_typed_itself(m.at.price, m.at.amount, line),
+             has_total = !has_price && is_typed(m.at.amount, line);
+  std::optional<told_line> told = counted_on(m, line);
+  if (!m.at.item.link(line) || (!has_price && !has_total)) return told;
+  if (!told)
+    told = {.variety = m.at.item.link(line),
+            .unit = m.seed.unit.text(line),
+            .package = m.seed.package.text(line)};
+  if (has_price) told->price = m.at.price.number(line);
+  if (has_total) told->total = m.at.amount.number(line);
+  return told;
 }
 
 std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
@@ -457,27 +477,40 @@ int line_for_counted(const record_buffer* order, const asked_lines& asked) {
   return 0;
 }
 
-// That is meant for the right order, too: for its line of the same variety, from `first` to before `end`.
-void put_as_told(const bill_block& m, const told_line& told, int first, int end) {
-  int line = first;
-  while (line < end && m.at.item.link(line) != told.variety) ++line;
-  if (line == end) return;
-  const bool is_same_unit = m.seed.unit.text(line) == told.unit && m.seed.package.text(line) == told.package;
-  if (!is_same_unit && !told.is_measured) return;
+void put_measured(const bill_block& m, const told_line& told, int line) {
+  const seed_unit measured_in{told.unit, told.package}, now = unit_of(m, line);
+  const seed_goods goods = goods_of(m, line);
   const quiet_units quiet;
   const auto put_quantity = [&](field f, const std::string& typed) {
     amount quantity = quantity_of(typed.c_str());
-    if (!typed.empty() && to_uom(&quantity, {told.unit, told.package}, unit_of(m, line), goods_of(m, line)))
-      f.put_quantity(quantity, line);
+    if (!typed.empty() && to_uom(&quantity, measured_in, now, goods)) f.put_quantity(quantity, line);
   };
   put_quantity(m.at.ordered, told.ordered);
   put_quantity(m.seed.second, told.received);
-  if (told.price) put_money(m, m.at.price, told.price, line);
+  double price = static_cast<double>(told.price);
+  if (told.price && to_uomf(nullptr, measured_in, now, goods, &price))
+    put_money(m, m.at.price, std::llround(price), line);
+}
+
+// That is meant for the right order, too, on its line of the same variety. What is owed in all is so whatever
+// unit the order has.
+void put_as_told(const bill_block& m, const told_line& told, int line) {
+  const bool is_same_unit = m.seed.unit.text(line) == told.unit && m.seed.package.text(line) == told.package,
+             is_measured = is_same_unit || told.is_measured, is_total_alone = told.total && !told.price;
+  if (!is_measured && !is_total_alone) return;
+  if (is_measured) put_measured(m, told, line);
   clear_money(m, m.at.amount, line);
-  if (told.price && !told.received.empty()) put_money_or_none(m, m.at.amount, told.total, line);
+  if (is_total_alone || (told.price && !told.received.empty()))
+    put_money_or_none(m, m.at.amount, told.total, line);
   balance_line(m, line);
   renew_variance(m, line);
   renew_commission(m, line);
+}
+
+// The first one that has it, from `first` to before `end`. 0: none.
+int line_with(const bill_block& m, mlDMA variety, int first, int end) {
+  while (first < end && m.at.item.link(first) != variety) ++first;
+  return variety && first < end ? first : 0;
 }
 
 // On the line in which the order was typed, or on all that have come with it.
@@ -607,13 +640,16 @@ int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_line
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
     asked.line = l.line || !asked.is_counted ? l.line : line_for_counted(order.get(), asked);
-    const std::map<int, int> put_right =
-        former && chosen.size() == 1 ? lines_put_right(m, order.get(), former, l) : std::map<int, int>();
+    std::map<int, int> put_right;
+    if (is_for_seed_at_hand(m, first))
+      put_right[first] = line_of_same(m, order.get(), first);
+    else if (former && chosen.size() == 1)
+      put_right = lines_put_right(m, order.get(), former, l);
     const record_ptr wrong = read_of(m.database, T_BQ, put_right.empty() ? 0 : former);
     for (const auto& [at, n] : put_right) put_on_order(m, order.get(), n, wrong.get(), at);
     if (put_right.empty())
       line = take_order(m, order.get(), asked, line);
-    else
+    else if (former)
       tell_lines_stay(text_in(order.get(), text::number));
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get(), orders_before);
@@ -635,10 +671,12 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   if (chosen[0].order != named)  // whoever names it again wants what it says by now
     told = told_on_lines(m, former ? former : named, first, what == in_place_of::whole_order);
   asked_lines asked = asked_on(m, first, former, what);
-  if (const auto counted = what == in_place_of::typed_line ? counted_on(m, first) : std::nullopt) {
-    asked.is_counted = true;
-    told = {*counted};
+  if (what == in_place_of::typed_line) {
+    asked.is_counted = counted_on(m, first).has_value();
+    told.clear();
+    if (const auto typed = told_before_order(m, first)) told.push_back(*typed);
   }
+  const typed_cells his({m.own.classes, m.at.account, m.at.description}, first);
   // A quantity without its seed can only be meant for the single line that comes.
   const bool is_bare = what == in_place_of::typed_line && !asked.variety &&
                        (is_typed(m.at.ordered, first) || is_typed(m.seed.second, first));
@@ -656,7 +694,13 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     return;
   }
   const bool has_come = line > first;
-  for (const told_line& l : told) put_as_told(m, l, first, line);
+  for (const told_line& l : told)
+    if (const int same = line_with(m, l.variety, first, line)) put_as_told(m, l, same);
+  if (const int same = what == in_place_of::typed_line ? line_with(m, asked.variety, first, line) : 0) {
+    his.put(same);
+    hand_on_marks(m.at.item, line, same);
+    mark_typed(m.own.order, same);
+  }
   if (has_come && (what != in_place_of::typed_line || gives_way(m, first, line))) take_off(m, line);
   if (has_come && what == in_place_of::whole_order) line -= take_off_order(m, former, first);
   const int before_shares = last_line(m);
@@ -751,6 +795,9 @@ int order_field() {
       take_lines(m, chosen);
   } else if (typed.empty()) {
     m.own.order.put_link(0, line);
+    // A new line that the clerk typed before he named the order is his own again.
+    const bool was_there = is_typed(m.at.item, line) && !is_typed_itself(m.at.item, m.own.order, line);
+    if (was_there && !m.doc_address) m.own.order_line.put("", line);
   } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
              order && !is_voided(read_of(m.database, T_BQ, order).get())) {
     take_lines(m, {{order, 0}});

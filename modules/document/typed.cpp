@@ -95,8 +95,9 @@ std::string as_text(const typed_mark& m) {
 //
 //   -XR=          the clerk has emptied it on a filed document: what stood there was wrong
 //   <UP=125000    that was typed there, and has given way to a figure beside it
+//   <QF=200:0     likewise, but nobody had typed it
 //   +IN=3         ends the marks that a copy of the line (Ctrl+G) has in common with the original above
-constexpr char emptied_sign = '-', given_up_sign = '<', copied_sign = '+';
+constexpr char emptied_sign = '-', given_up_sign = '<', copied_sign = '+', nobodys[] = "0";
 std::string emptied_label(field f) { return emptied_sign + label_of(f); }
 std::string label_given_up(field f) { return given_up_sign + label_of(f); }
 
@@ -197,6 +198,10 @@ void forget_typed(field f, int line) {
   put_marks(at, marks, line);
 }
 
+void hand_on_marks(field in_lines, int from, int to) {
+  if (const field at = marks_beside(in_lines)) at.put(at.text(from), to);
+}
+
 void forget_words_of(const std::string& usual, field description, int line) {
   if (!usual.empty() && get::holds(description.text(line), usual)) forget_typed(description, line);
 }
@@ -249,24 +254,30 @@ static void forget_given_up(field f, int line) {
   put_marks(at, marks, line);
 }
 
-// What only follows from what stood in the other cell before is nobody's.
-void give_way(field f, field to, int line) {
-  if (!is_typed_itself(f, to, line)) return;
+void set_aside(field f, int line) {
   forget_given_up(f, line);
   const field at = marks_beside(f);
+  if (!at || f.empty(line)) return;
   std::vector<typed_mark> marks = marks_in(at.text(line));
   typed_mark& kept = marks.emplace_back(label_given_up(f), "");
   kept.text = f.text(line);
+  kept.home = is_typed(f, line) ? "" : nobodys;
   put_marks(at, marks, line);
+}
+
+// What only follows from what stood in the other cell before is nobody's.
+void give_way(field f, field to, int line) {
+  if (is_typed_itself(f, to, line)) set_aside(f, line);
 }
 
 bool take_back(field f, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);
   if (kept == marks.end()) return false;
+  const bool was_typed = kept->home != nobodys;
   f.put(kept->text, line);
   forget_given_up(f, line);
-  mark_typed(f, line);
+  if (was_typed) mark_typed(f, line);
   return true;
 }
 

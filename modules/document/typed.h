@@ -30,6 +30,7 @@ void mark_typed(field, int line = 1);  // an empty one is nobody's
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);
+void set_aside(field, int line);  // likewise, whether or not it was typed
 bool take_back(field, int line);  // false: there was none
 // The price of a line was typed, and its amount gives way. Whoever has mistyped that beside the amount of a
 // service, and empties it, has the amount again: true.
@@ -37,6 +38,8 @@ bool goes_by_amount_again(field price, field amount, field item, int line);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);
+// Another line takes the place of the one in which the clerk has typed, and shows what he has.
+void hand_on_marks(field in_lines, int from, int to);
 // Before other goods are named: "Garden rake, red" says what the wrong ones are, though a clerk has typed the
 // end of it. `usual`: what they are called.
 void forget_words_of(const std::string& usual, field description, int line);

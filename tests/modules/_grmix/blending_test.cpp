@@ -1487,6 +1487,18 @@ TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
       "");
 }
 
+// 200 and 100 pounds are still to be blended. So they are when a share or the acres were a mistake.
+TEST_F(blender, blends_what_a_bill_says_again_where_a_wrong_entry_was_emptied) {
+  const std::string as_told = "expect QF:1 = 200\nexpect QF:2 = 100\nexpect QT:1 = 300\n";
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                         "enter ALF301 | 200\n"
+                         "enter CLV12 | 100\ngo IT:1\nenter PLOT1\n" +
+                         filed + "go BM\nenter B801\ngo PF:2\nenter 35\nexpect QF:1 = 190.4857\n" +
+                         emptied("PF:2") + as_told + "go AC\nenter 7\nmessage Multiply\nanswer Y\n" +
+                         "expect QF:1 = 1400\n" + emptied("AC") + as_told),
+            "");
+}
+
 // Shares and the finished quantity alone tell what goes in, whichever comes first. A slip isn't a loss.
 TEST_F(blender, takes_the_right_quantity_in_place_of_a_slip) {
   EXPECT_EQ(company.play("pass Quantity on Hand\nopen BLEND\ngo IF:1\nenter ALF301.A26\ngo PF:1\nenter 60\n"

@@ -664,6 +664,30 @@ TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is
             "");
 }
 
+// 80 pounds were billed at 2.40 though they were ordered for 2.10, and others have come before: that part of
+// the bill brings none.
+TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it_is_the_right_one) {
+  const std::string as_typed = "expect QR:1 = 80\nexpect WG = 692.00\nexpect QR:2 = 1\nexpect UM:2 = L\n";
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 2.10\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 80 | ALF301.A26\n"
+                             "go UP:1\nenter 2.40\ngo QO:2\nenter 1 | ALF301.A26\ngo AM:2\nenter 500.00\n"
+                             "click Costs\ngo LC:2\nenter 7\nclick Receiving\ngo BQ:1\nenter 3001\n" +
+                             as_typed + "go BQ:2\nenter 3001\n" + as_typed +
+                             "go BQ:1\npress Ctrl+A Backspace Enter\n" + as_typed + "go BQ:1\nenter 3001\n" +
+                             filed + "press F9\n" + order_awaits("1", "920"),
+                         "IRIS"),
+            "");
+}
+
+// 100 pounds have 92.53 of pure live seed.
+TEST_F(seed_buyer, gets_as_much_pure_live_seed_after_an_inoculant_was_named_by_mistake) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | B-1\ngo QO:1\nenter 100 | ALF301.A26\nclick Receiving\n"
+                         "go PL:1\nclick Invoice\ngo UP:1\nenter 2.50\ngo IN:1\nenter INOC4.2026\n"
+                         "expect QR:1 = 100\ngo IN:1\nenter ALF301.A26\nexpect QR:1 = 92.53\n",
+                         "IRIS"),
+            "");
+}
+
 // 4,250.00 for all that he has brought, and a price that was mistyped beside them.
 TEST_F(seed_buyer, owes_the_typed_amount_for_seed_again_when_a_price_is_emptied) {
   const auto owes = [](const std::string& begun, const std::string& price, const std::string& amount) {
