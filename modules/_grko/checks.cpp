@@ -29,6 +29,7 @@ bool within_credit(order_block& m) {
   const record_buffer* stored = m.working_record;
   const amount others = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address),
                now = open_worth_of_lots(draft.record.get()), before = open_worth_of_lots(stored);
+  m.balance = fixed_int(customer_record(m.at.customer.link()).get(), seed_customer::fixed::balance);
   const bool same_customer = occ_value(stored, seed_order::value::customer, 1) == m.at.customer.link();
   if (m.balance + others + now <= m.credit_limit || (same_customer && now <= before)) return true;
   // What was taken may have no lot, and then isn't in `now`.
@@ -68,7 +69,7 @@ bool check_order(document_block& b) {
   const bool is_quotation = flags_from_text(m.own.status.text().c_str()) & status::quotation;
   if (!quantities_are_for_seed(m, is_quotation ? "quotation" : "order")) return false;
   fill_warehouse(m);
-  if (!within_credit(m)) return refuse_filing(nullptr);
+  if (!within_credit(m) || !order_fits_allocations(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {
     if (goods_of(m, line).has_class("ATH") && !was_filed_so(m, line) && !may_still_buy(m, line))
       return refuse_filing(nullptr, m.at.item, line);

@@ -111,7 +111,8 @@ bool may_leave_unpaid(const order_block&);   // what was typed as paid in advanc
 int SedPurgeKO();  // purging.cpp, on the screen PURGE
 
 // volumes.cpp
-void tell_order_allocation(const order_block&, int line);
+void tell_order_allocation(order_block&, int line);
+bool order_fits_allocations(order_block&);  // before it is filed
 void tell_season_volume(const order_block&, int line);
 
 // quantities.cpp: what follows when a column is typed

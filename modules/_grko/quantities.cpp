@@ -92,10 +92,10 @@ amount ordered_with_extra(const order_block& m, int line) {
   return m.at.ordered.quantity(line) + m.at.extra.quantity(line);
 }
 
-// Where more was delivered than is ordered by now, nothing is open.
+// Where more was delivered than is ordered by now, nothing is open. More than was ordered never is, though a
+// clerk may have told so.
 amount left_open(amount ordered, amount delivered) {
-  const amount open = ordered - delivered;
-  return ordered < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0);
+  return std::clamp<amount>(ordered - delivered, std::min<amount>(ordered, 0), std::max<amount>(ordered, 0));
 }
 
 constexpr amount rounding_of_measure = quantity_one / 100;  // quantities may have been told in another unit

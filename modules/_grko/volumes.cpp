@@ -137,15 +137,24 @@ void tell_season_volume(const order_block& m, int line) {
                                .c_str());
 }
 
-void tell_order_allocation(const order_block& m, int line) {
+static allocation_rule rule_of_orders(const order_block& m, int line) {
   const mlDMA allocated = m.at.item.link(line);
-  const auto also_on_sources = [&](const seed_unit& counted, int year) {
+  const auto also_on_sources = [&m, allocated](const seed_unit& counted, int year) {
     return counted_twice(m, year, 0, [&](mlDMA variety, mlDMA lot, const seed_unit& unit, double quantity) {
       const bool counts =
           variety == allocated && to_uomf(&quantity, unit, counted, {lot ? lot : variety, m.database});
       return counts ? quantity : 0;
     });
   };
-  tell_allocation(m, line, "Quantity ordered will exceed allocation", told_crop_year(m.own.crop_year.text()),
-                  {}, also_on_sources);
+  return {.told = "Quantity ordered will exceed allocation",
+          .crop_year = told_crop_year(m.own.crop_year.text()),
+          .counted_twice = also_on_sources};
+}
+
+void tell_order_allocation(order_block& m, int line) { tell_allocation(m, line, rule_of_orders(m, line)); }
+
+bool order_fits_allocations(order_block& m) {
+  return std::ranges::all_of(lines_to_allocate(m), [&](int line) {
+    return fits_allocation_still(m, line, rule_of_orders(m, line));
+  });
 }

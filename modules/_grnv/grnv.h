@@ -183,7 +183,8 @@ int store_currency();  // an amount that has a twin in the company's currency
 int treatment_field();
 void warn_of_stock(const invoice_block&, int line);  // where the company wants that
 std::vector<lot_move> taken_at_typed_cost(const seed_sale_block&);
-void tell_invoice_allocation(const invoice_block&, int line);
+void tell_invoice_allocation(invoice_block&, int line);
+bool invoice_fits_allocations(invoice_block&);  // before it is filed
 void renew_line(invoice_block&,
                 int line);  // its price or quantity has changed: amount, tax, and the warning of cost
 

@@ -86,11 +86,20 @@ void warn_of_stock(const invoice_block& m, int line) {
   if (is_insufficient(goods, sold)) tell_insufficient(goods.is_lot());
 }
 
+static allocation_rule rule_of_invoices(const invoice_block& m) {
+  return {.told = "Quantity shipped will exceed allocation", .from_order = m.at.source};
+}
+
 // What comes from an order was told there.
-void tell_invoice_allocation(const invoice_block& m, int line) {
+void tell_invoice_allocation(invoice_block& m, int line) {
   const bool comes_back = m.at.shipped.quantity(line) < 0;
-  if (!m.at.source.link(line) && !comes_back)
-    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.at.source);
+  if (!m.at.source.link(line) && !comes_back) tell_allocation(m, line, rule_of_invoices(m));
+}
+
+bool invoice_fits_allocations(invoice_block& m) {
+  return std::ranges::all_of(lines_to_allocate(m), [&](int line) {
+    return m.at.shipped.quantity(line) < 0 || fits_allocation_still(m, line, rule_of_invoices(m));
+  });
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include "ko.h"
 #include "modules/document/open_orders.h"
 #include "screen/screen.h"
+#include "tables/ar.h"
 #include "tables/ko.h"
 
 // An invoice can't be corrected while its order belongs to somebody else.
@@ -13,6 +14,11 @@ static bool may_leave_invoices(const ko_block& m) {
   const std::string question = "This order has been invoiced to " + get::number_of(T_NAME, customer) +
                                ". Its invoices\xFE" + "need the new customer, too - file anyway";
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.at.customer);
+}
+
+// As it is now: others sell to him, too.
+static amount balance_of_customer(const ko_block& m) {
+  return fixed_int(customer_record(m.at.customer.link()).get(), ar::fixed::balance);
 }
 
 bool check_order(document_block& b) {
@@ -29,7 +35,7 @@ bool check_order(document_block& b) {
   if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
-  if (m.credit_limit && m.customer_balance + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
+  if (m.credit_limit && balance_of_customer(m) + in_home_currency(m, m.at.total.number()) > m.credit_limit &&
       !ask_yes_no(message::caution, "?Customer exceeds credit limit - file anyway"))
     return refuse_filing(nullptr);
   if (m.needs_order_number && m.at.customers_order.empty())

@@ -87,29 +87,61 @@ static double counted_before(const seed_sale_block& m, mlDMA variety, int year, 
   return total;
 }
 
-void tell_allocation(const seed_sale_block& m, int line, const char* message, int year, field from_order,
-                     const std::function<double(const seed_unit&, int)>& counted_twice) {
+namespace {
+
+struct allocation_taken {
+  double elsewhere = -1;  // on his other documents; -1: he may buy as much as he likes
+  bool is_exceeded = false;
+};
+
+allocation_taken taken_of_allocation(const seed_sale_block& m, int line, const allocation_rule& rule) {
   const mlDMA variety = m.at.item.link(line), customer = m.at.customer.link();
   const seed_goods goods(variety, m.database);
-  if (!customer || !goods.has_class("ALC")) return;
+  if (!customer || !goods.has_class("ALC")) return {};
   const std::uint16_t shipped = m.at.ship_date.day(), day = shipped ? shipped : m.at.date.day();
-  if (!year) year = crop_year(day);
+  const int year = rule.crop_year ? rule.crop_year : crop_year(day);
   allocation a = GetAllocation(goods, customer, day, year, m.doc_address);
   if (a.allocated < 0) {
     const std::string years = goods.variety_text(variety::text::allocation_years);
     if (years.empty() || std::ranges::count(get::split(years, ','), year, told_crop_year))
       a.allocated = num_text_to_double(goods.variety_text(variety::text::allocation).c_str());
   }
-  if (a.allocated <= 0) return;
+  if (a.allocated <= 0) return {};
   const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
-  double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, year, counted) : 0);
+  double total = a.ordered + a.invoiced - (rule.from_order ? counted_before(m, variety, year, counted) : 0);
   for (int n = 1; n <= last_line(m); ++n) {
-    if (m.at.item.link(n) != variety || from_order.link(n) || is_called_off(m, n)) continue;
+    if (m.at.item.link(n) != variety || rule.from_order.link(n) || is_called_off(m, n)) continue;
     double quantity = bulk_quantity(m, goods_of(m, n), n);
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }
-  if (total > a.allocated + 0.00005 && counted_twice) total -= counted_twice(counted, year);
-  if (total > a.allocated + 0.00005) show_alert(alert::refusal, message);
+  constexpr double rounding = 0.00005;
+  if (total > a.allocated + rounding && rule.counted_twice) total -= rule.counted_twice(counted, year);
+  return {a.ordered + a.invoiced, total > a.allocated + rounding};
+}
+
+// The last ones that were typed are in front.
+seed_sale_block::allocated_elsewhere& noted_of(seed_sale_block& m, mlDMA variety) {
+  const auto own = std::ranges::find(m.allocated, variety, &seed_sale_block::allocated_elsewhere::variety);
+  std::rotate(m.allocated.begin(), own == m.allocated.end() ? own - 1 : own, m.allocated.end());
+  return m.allocated.front();
+}
+}
+
+void tell_allocation(seed_sale_block& m, int line, const allocation_rule& rule) {
+  const allocation_taken taken = taken_of_allocation(m, line, rule);
+  if (taken.elsewhere < 0) return;
+  const mlDMA variety = m.at.item.link(line);
+  noted_of(m, variety) = {variety, taken.elsewhere};
+  if (taken.is_exceeded) show_alert(alert::refusal, rule.told);
+}
+
+bool fits_allocation_still(seed_sale_block& m, int line, const allocation_rule& rule) {
+  const mlDMA variety = m.at.item.link(line);
+  const auto noted = std::ranges::find(m.allocated, variety, &seed_sale_block::allocated_elsewhere::variety);
+  if (!variety || noted == m.allocated.end()) return true;
+  const allocation_taken taken = taken_of_allocation(m, line, rule);
+  return !taken.is_exceeded || taken.elsewhere <= noted->quantity ||
+         ask_yes_no(message::caution, (std::string(rule.told) + " - file anyway").c_str());
 }
 
 std::vector<int> lines_to_allocate(const seed_sale_block& m) {

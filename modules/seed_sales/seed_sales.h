@@ -109,6 +109,13 @@ struct seed_sale_block : document_block {
   amount tax_rate;     // 6 decimals
   amount places_rate;  // where the seed goes to, on the day of the document
 
+  // What the customer had on other documents of an allocated variety when its quantity was typed
+  struct allocated_elsewhere {
+    mlDMA variety;
+    double quantity;
+  };
+  std::array<allocated_elsewhere, 16> allocated;
+
   refusal name_refused, account_refused, item_refused;
   struct {
     int line;
@@ -244,11 +251,17 @@ class weeds_by_state {
   const seed_sale_block& m;
   const std::string before;
 };
-// `from_order`: the column of an invoice whose lines count as those of their orders. `counted_twice`: what of
-// an order the customer's other orders have, too, in that unit and for that crop year.
-void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,
-                     field from_order = {},
-                     const std::function<double(const seed_unit&, int)>& counted_twice = {});
+// How the documents of a module count for what a customer may buy of a variety.
+struct allocation_rule {
+  const char* told;  // when it's too much
+  int crop_year = 0;
+  field from_order = {};  // the column of an invoice whose lines count as those of their orders
+  // What of an order the customer's other orders have, too, in that unit and for that crop year
+  std::function<double(const seed_unit&, int)> counted_twice = {};
+};
+void tell_allocation(seed_sale_block&, int line, const allocation_rule&);
+// Before it is filed: another clerk may have sold him some since. False: this one thinks better of it.
+bool fits_allocation_still(seed_sale_block&, int line, const allocation_rule&);
 std::vector<int> lines_to_allocate(const seed_sale_block&);  // to another customer: one for each variety
 bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
 

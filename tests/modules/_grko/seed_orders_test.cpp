@@ -999,6 +999,17 @@ TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
             "");
 }
 
+// 60 of Linden's 90 bags, which nobody has taken yet, are sold to him by two clerks at once.
+TEST_F(seed_desk, asks_before_two_clerks_have_sold_more_than_an_allocation) {
+  const std::string sold = "open KO\nenter LINDEN\ngo OQ:1\nenter 60 | CRN5518\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\n" + sold + sold +
+                         "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
+                         "file anyway\nanswer N\n"
+                         "go OQ:1\nenter 30\n" +
+                         "press F10\nmessage has been used\nanswer\nexpect NA empty\n"),
+            "");
+}
+
 // Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
