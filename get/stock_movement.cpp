@@ -713,7 +713,10 @@ value movement::sell() {
   const bool follows_entries = !differs_by_intent() && !at_standard_cost();
   if (t.empties_an_entry && quantity < 0 && follows_entries && (beside >= cent || beside <= -cent)) {
     const value most = cut_from_cents(entries) + std::abs(quantity);
-    if (left_over <= most && left_over >= -most) t.told = t.moved = whole_cents(with_left_over);
+    if (left_over <= most && left_over >= -most) {
+      t.told = t.moved = whole_cents(with_left_over);
+      for_average = left_over;  // none of it waits for others
+    }
   }
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())

@@ -50,11 +50,16 @@ static std::string text_of(const settled_items& all, std::uint16_t date) {
   return text.str();
 }
 
+static settled_items parts_for(mlDMA item, const settled_items& all) {
+  settled_items parts;
+  std::ranges::copy_if(all, std::back_inserter(parts), [&](auto& of) { return of.item == item; });
+  return parts;
+}
+
 // On all days.
 static settled_item total_for(mlDMA item, const settled_items& all) {
   settled_item total{item, 0, 0, 0};
-  for (const settled_item& of : all) {
-    if (of.item != item) continue;
+  for (const settled_item& of : parts_for(item, all)) {
     total.cents += of.cents;
     total.for_goods += of.for_goods;
   }
@@ -113,7 +118,7 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
   amount cents = get::unsettled(item);
   settled_items all;
   if (day != date)
-    std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == address; });
+    all = parts_for(address, before);
   else if (cents)
     for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
       all.emplace_back(address, share, 0, sold < current_period() ? day_of_correction(sold) : sold);
@@ -159,61 +164,33 @@ static std::optional<settling_accounts> accounts_to_settle(const document_block&
   return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
 }
 
-// What each line tells that has moved the item.
-static std::vector<std::string> moves_of(const document_block& b, const record_buffer* version, int taken,
-                                         mlDMA item) {
-  std::vector<std::string> moves;
-  const int goods = b.kind->lines.goods[0];
-  for (int line = 1; line <= occ_count_values(version, goods); ++line) {
-    const std::string text = text_in(version, taken, line);
-    const get::removal gone = get::removal_in(text);
-    if (occ_value(version, goods, line) == item || std::ranges::count(gone, item, &get::taken_goods::item))
-      moves.push_back(text);
-  }
-  return moves;
-}
-
-// A document that is filed again, and moves the item as before, has settled what it had to: cents that wait
-// with the item now aren't its own. Takes off the item what it had settled, if so.
-static bool goes_on_as_settled(const filing& f, record_buffer* item, int taken, const settled_item& before) {
-  const document_block& b = f.notes;
-  const mlDMA address = head_of(item)->address;
-  if (f.unvoiding || !before.cents ||
-      moves_of(b, f.old_record.get(), taken, address) != moves_of(b, f.record.get(), taken, address))
-    return false;
-  get::change_worth(item, -before.cents, -before.for_goods);
-  if (!get::unsettled(item)) return true;
-  get::change_worth(item, before.cents, before.for_goods);
-  return false;
-}
-
-bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int taken, int settled) {
+// A document that is filed again, and keeps the goods of an item, has settled what it had to: cents that wait
+// with the item now aren't its own.
+bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int taken, int settled,
+                  const std::set<mlDMA>& moved) {
   const document_block& b = f.notes;
   const std::uint16_t date = date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)),
-                      correction = f.refiling() ? day_of_correction(date) : date;
-  const settled_items before =
-      settled_in(f.old_record.get(), settled, f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0);
-  const bool sells = f.refiling() && source == tj::kind::sales_invoice,
-             is_of_same_day = f.refiling() && day_in(f.journal.get(), tj::fixed::date) == date;
+                      correction = f.refiling() ? day_of_correction(date) : date,
+                      former_date = f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0;
+  const settled_items before = settled_in(f.old_record.get(), settled, former_date);
+  const bool sells = f.refiling() && source == tj::kind::sales_invoice;
   std::map<std::uint16_t, journal_entry> later;
   settled_items all;
   for (const mlDMA address : moved_items(f, taken, settled)) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
-    const bool varies_by_itself = sells && is_sold_at_standard(b, now.get());
+    const bool keeps_goods = date == former_date && !moved.contains(address),
+               varies_by_itself = sells && is_sold_at_standard(b, now.get());
     const std::uint16_t day = varies_by_itself ? date : correction;
-    settled_items parts = by_day(f, now.get(), taken, before, day, date);
-    const settled_item total = total_for(address, before);
-    if (parts.empty() && !total.cents) continue;
+    settled_items parts =
+        keeps_goods ? parts_for(address, before) : by_day(f, now.get(), taken, before, day, date);
+    if (parts.empty()) continue;
     const auto accounts = accounts_to_settle(b, now.get(), e);
     if (!accounts) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
-    if (is_of_same_day && goes_on_as_settled(f, item.get(), taken, total)) {
-      parts.clear();
-      std::ranges::copy_if(before, std::back_inserter(parts), [&](auto& of) { return of.item == address; });
-    } else if (parts.empty()) {
-      continue;
+    if (keeps_goods) {
+      for (const settled_item& of : parts) get::change_worth(item.get(), -of.cents, -of.for_goods);
     } else {
       for (settled_item& of : parts) of.for_goods = 0;
       parts.back().for_goods = get::settle(item.get());

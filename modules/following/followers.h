@@ -28,6 +28,7 @@ class cost_followers {
   void start_anew();
   void at_line(int);  // of the document, also of a new one: it moves its goods now
   bool follow();      // false: one couldn't be written, or is awaited
+  const std::set<mlDMA>& goods() const { return own; }
 
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then

@@ -328,7 +328,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
   moved.beside_costs.lose(f.notes);
-  if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled)) return false;
+  if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled, lines.goods)) return false;
   tell_costs(f, moved.costs);
   return followers.follow();
 }
