@@ -87,6 +87,7 @@ struct filing {
   record_ptr entry;        // see document::entry: for `store` it has the number and nothing else
   record_ptr record;       // the new version: locked, with its address and the texts of `fields`
   bool unvoiding = false;  // old_record is voided: it has nothing to take back
+  bool has_old_costs = false;  // `store` tells: others have moved its goods since their cost was proposed
   std::string number;
   record_ptr typed;  // the screen before it was converted, if it was
 
@@ -274,7 +275,7 @@ struct document {
   bool (*unpost)(filing&, undo);  // takes back what old_record did; its journal records are seen to
   bool (*voided)(filing&);        // posts what stays in the books of a document that is voided; may be null
   bool (*store)(filing&);         // completes `record`, and posts it; the caller writes it
-  bool (*unvoided)(filing&);      // it is on file again; may be null
+  bool (*costs_anew)(filing&);    // it is on file, again or with old costs; may be null
 };
 
 // What a screen binds ---------------------------------------------------------------------------------------

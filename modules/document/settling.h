@@ -16,8 +16,8 @@
 constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post no cost
 
 // `source`: the kind of document in the journal; `taken`: the text of each line that tells what it has moved
-// (get/taken_goods.h); `settled`: the one that keeps what was posted; `moved`: the goods that a document that is
-// filed again moves anew. After they are moved. False: it can't be posted.
+// (get/taken_goods.h); `settled`: the one that keeps what was posted; `moved`: the goods that a document that
+// is filed again moves anew. After they are moved. False: it can't be posted.
 bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken, int settled,
                   const std::set<mlDMA>& moved);
 // The same for a stored document when one before it was put right, and its goods have moved again. The items

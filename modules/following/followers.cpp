@@ -15,7 +15,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
 
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since)
     : f(of), arrival(since), items(goods), own(std::move(goods)) {
-  if (!f.refiling() || !arrival) return;
+  if (!arrival) return;
   const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
   for (const mlDMA item : items) before[item] = read_of(f.notes.database, T_ITEM, item);
   const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
@@ -124,7 +124,7 @@ bool cost_followers::follow() {
 
 bool cost_anew(filing& f) {
   const int db = f.notes.database;
-  const amount arrival = arrival_of(f.old_record.get());
+  const amount arrival = arrival_of(f.record.get());
   if (!arrival) return true;
   const int item = f.notes.kind->lines.goods[0];
   std::set<mlDMA> goods;

@@ -46,6 +46,6 @@ class cost_followers {
   std::optional<get::moved_then> as_then = {};
 };
 
-// A document that was void while others were put right is on file again: what nobody has typed for its goods
-// costs what it would have by now, had it never been void.
+// A document is on file whose goods others have moved while it was void, or being typed: what nobody has
+// typed for them costs what it does by now.
 bool cost_anew(filing&);

@@ -254,7 +254,7 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-static bool tells_typed_worth(const record_buffer* entry, int line) {
+bool tells_typed_worth(const record_buffer* entry, int line) {
   const std::string typed = text_in(entry, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
                              [&](const char* label) { return tells_typed(typed, label); });

@@ -32,6 +32,8 @@ std::vector<found_document> documents_since(int db, amount arrival, std::set<mlD
 std::string who_edits(int db, const found_document&);  // "": nobody else
 void tell_awaited(int db, const found_document&);      // why it must be filed first
 
+// Somebody has typed what the goods of the line are worth.
+bool tells_typed_worth(const record_buffer* entry, int line);
 // A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
 // what that is worth.
 bool only_carries(const record_buffer* entry, mlDMA item);

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int job_part = composite_account::parts - 1;
-constexpr char types_values[] = "QXM";  // a firm that has its own
 
 bool is_for_jobs(const jn_block& b) { return b.screen->mode == entry_kind::for_jobs; }
 
@@ -196,7 +195,7 @@ std::map<int, amount> proposed_unit_costs(const jn_block& b, mlDMA item) {
 // After a line has changed. `former`: the unit costs that were proposed before. Lines that were filed at
 // another one keep it, as those for which it was typed.
 void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& former) {
-  if (is_firm(types_values)) return;
+  if (types_own_values()) return;
   for (const auto& [line, value] : proposed_values(b, item)) {
     const auto own = former.find(line);
     const bool was_filed_so = own != former.end() && b.at.price.number(line) != own->second;
@@ -231,7 +230,7 @@ void change_item(const jn_block& b, mlDMA item, const marks& of, int line) {
 
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
-  if (!item || is_firm(types_values)) return;
+  if (!item || types_own_values()) return;
   if (b.at.quantity_in.empty(line) && b.at.quantity_out.empty(line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
   put_debit(b, value_on(b, line), line);
@@ -415,7 +414,7 @@ bool take_figure(const jn_block& b, field typed, int line) {
 void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
   const entry_fields& at = b.at;
   const bool has_amount = edited && from != at.description && debit_of(at, line);
-  if (b.screen->mode != entry_kind::general || (from.empty(line) && !has_amount) || is_firm(types_values))
+  if (b.screen->mode != entry_kind::general || (from.empty(line) && !has_amount) || types_own_values())
     return;
   if (from == at.description || !at.description.empty(line))
     at.account.go(line + 1);
@@ -481,7 +480,7 @@ static void keep_typed_costs(const jn_block& b) {
 }
 
 void value_copied_goods(jn_block& b) {
-  if (is_firm(types_values) || !b.at.balances.empty()) return;
+  if (types_own_values() || !b.at.balances.empty()) return;
   bool some_go_out = false;
   for (int line = 1; line <= b.at.item.lines(); ++line) {
     const mlDMA item = b.at.item.link(line);

@@ -5,6 +5,7 @@
 // that of the stock, so goods that come in are a debit, and goods that go out a credit. What is taken back
 // was worth what the stored version has posted.
 #pragma once
+#include "bookkit/bookkit.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
 #include "modules/document/journal.h"
@@ -52,6 +53,10 @@ void remember_centre(mlDMA centre);  // for new entries
 inline amount debit_of(const entry_fields& at, int line) {
   return at.debit.number(line) - at.credit.number(line);
 }
+inline bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
+  return b.at.balances.in(copy).text().starts_with('X');
+}
+inline bool types_own_values() { return is_firm("QXM"); }      // the firm: goods don't tell theirs
 inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it goes out
   const amount in = at.quantity_in.quantity(line);
   return in ? in : -at.quantity_out.quantity(line);
@@ -64,7 +69,7 @@ amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity
                       int line);                      // cents, signed alike
 bool lot_lacks_goods(const jn_block&, int line);      // that the line takes from it, or from a location
 bool comes_in_at_no_cost(const jn_block&, int line);  // as nobody has told one, not even 0
-bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored
+bool move_stock(filing&, const column& postings, journal_entry&);  // gives back what was stored
 bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry
 void forget_jobs(const filing&);

@@ -199,7 +199,7 @@ constexpr document entry_document{
     .f10_leads_on = true,
     .unpost = unpost_entry,
     .store = store_entry,
-    .unvoided = cost_anew,
+    .costs_anew = cost_anew,
 };
 
 // Exports ---------------------------------------------------------------------------------------------------

@@ -275,7 +275,21 @@ struct moved_lines {
   column taken = {};
   beside_cost beside_costs = {};
   std::map<mlDMA, amount> costs = {};  // of a unit of what has come in
+  bool have_old_costs = false;
 };
+
+amount cents_of(const std::string& taken) {
+  amount cents = 0;
+  for (const get::taken_goods& goods : get::removal_in(taken)) cents += goods.cents;
+  return cents;
+}
+
+// What goes out costs what the stock says, unless the clerk or an import file has told it.
+bool proposes_cost(const filing& f, int line) {
+  const jn_block& b = entry_of(f.notes);
+  return !b.importing.running && !types_own_values() && !is_of_balances(b, f.screen.get()) &&
+         !tells_typed_worth(f.record.get(), line);
+}
 
 // `stays`: with the goods that the stored version has moved.
 bool move_line(const filing& f, int line, int posting, bool stays, journal_entry& e, moved_lines& all) {
@@ -296,7 +310,10 @@ bool move_line(const filing& f, int line, int posting, bool stays, journal_entry
     show_alert(alert::plain, why.c_str());
     return false;
   }
-  if (quantity < 0) all.beside_costs.sell_at(l.taken, -posted);
+  if (quantity < 0) {
+    all.have_old_costs |= !stays && posting && cents_of(l.taken) != -posted && proposes_cost(f, line);
+    all.beside_costs.sell_at(l.taken, -posted);
+  }
   if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
   all.taken.put(line, l.taken);
   if (quantity > 0) all.costs[l.item] = unit_cost_of(posted, quantity);
@@ -307,7 +324,7 @@ bool move_line(const filing& f, int line, int posting, bool stays, journal_entry
 // What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
 // what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
 // difference.
-bool move_stock(const filing& f, const column& postings, journal_entry& e) {
+bool move_stock(filing& f, const column& postings, journal_entry& e) {
   const refiled_lines lines = lines_of_refiled(f, postings, e);
   cost_followers followers(f, lines.goods);
   if (stored_version_stands(f)) take_back(f, f.journal.get(), lines.staying);
@@ -328,6 +345,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
   moved.beside_costs.lose(f.notes);
+  f.has_old_costs = moved.have_old_costs;
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled, lines.goods)) return false;
   tell_costs(f, moved.costs);
   return followers.follow();

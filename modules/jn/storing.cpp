@@ -41,10 +41,6 @@ int last_entry_line(const entry_fields& at, record_buffer* copy = nullptr) {
   return last;
 }
 
-bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
-  return b.at.balances.in(copy).text().starts_with('X');
-}
-
 // Checks ----------------------------------------------------------------------------------------------------
 
 // Services have no stock that could be worth less: their value would only be missing in its account.

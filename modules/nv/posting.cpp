@@ -383,8 +383,8 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
   const bool layaway = is_layaway(invoice);
-  if (!layaway && !settle_stock(f, e, tj::kind::sales_invoice, nv::text::taken, nv::text::settled,
-                                e.followers->goods()))
+  if (!layaway &&
+      !settle_stock(f, e, tj::kind::sales_invoice, nv::text::taken, nv::text::settled, e.followers->goods()))
     return false;
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);

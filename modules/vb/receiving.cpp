@@ -206,7 +206,8 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
-  if (!settle_stock(f, e, tj::kind::purchase_invoice, vb::text::taken, vb::text::settled, lines.goods)) return false;
+  if (!settle_stock(f, e, tj::kind::purchase_invoice, vb::text::taken, vb::text::settled, lines.goods))
+    return false;
   tell_costs(f, known);
   return followers.follow();
 }

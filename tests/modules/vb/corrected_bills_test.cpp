@@ -119,6 +119,8 @@ const mistyped_sale mistyped_sales[] = {
      buy("60", "RAKE.YARD", "9.00") + sell("130", "RAKE")},
     // Cents that later sales have left with the goods aren't those of the first.
     {standard, buy("20", "RAKE", "12.91"), "CASH", "2", "RAKE", "2", "RAKE", sell("1", "RAKE")},
+    // Nor do those of a second one that was typed as returned stay with the variances.
+    {standard, buy("20", "RAKE", "12.91"), "CASH", "-1", "RAKE", "-2", "RAKE", ""},
 };
 
 struct mistyped_entry {
@@ -248,6 +250,15 @@ TEST(a_mistyped_change_of_stock, that_is_put_right_leaves_what_a_right_one_would
 }
 
 // The yard was short of 20 of the rakes that came back from there.
+// It costs what it would if it had been typed behind them.
+TEST(a_change_of_stock, that_is_typed_while_others_sell_the_same_goods_takes_what_these_have_left) {
+  const std::string before = yard + buy("50", "RAKE", "20.00"), meanwhile = sell("70", "RAKE");
+  for (const std::string typed : {"open INVJOB\nenter 60 | RAKE | 1230+J100\n",
+                                  "open IC\ngo QO:1\nenter 60 | RAKE\ngo QU:2\nenter 60 | RAKE.YARD\n"})
+    EXPECT_EQ(after(oldest_first, before + typed + meanwhile + "close\n" + filed),
+              after(oldest_first, before + meanwhile + typed + filed));
+}
+
 TEST(a_change_of_stock, that_was_void_for_a_while_leaves_what_it_had) {
   const std::string carried = yard + buy("10", "RAKE", "9.45") +
                               "open IC\ngo QO:1\nenter 60 | RAKE\ngo QU:2\nenter 60 | RAKE.YARD\n" + filed +
