@@ -3,7 +3,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "grbq.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 
 namespace {
 
@@ -49,13 +49,13 @@ void amount_typed(order_block& m, int line) {
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity)
     m.at.price.put_amount(rounded_product(m.at.amount.number(line), units_in_cent, quantity), line);
-  mark_typed(m.at.price, line);
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
-// What was mistyped beside a typed amount gives that back.
+// Nobody else tells what seed costs: an amount that the clerk has typed stays when its price is emptied.
 void price_typed(order_block& m, int line) {
-  give_way(m.at.amount, m.at.price, line);
-  if (m.at.price.empty(line) && take_back(m.at.amount, line)) amount_typed(m, line);
+  const bool goes_by_amount = goes_by_amount_again(line_figures_of(m), line);
+  if (goes_by_amount || (m.at.price.empty(line) && is_typed(m.at.amount, line))) amount_typed(m, line);
 }
 
 void description_typed(order_block& m, int line) {
@@ -128,13 +128,13 @@ int quantity_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
-  const bool is_for_all = is_amount_for_all(m, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
+  const amount for_all = amount_for_all(line_figures_of(m), line);
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
-  if (is_for_all) {
+  if (for_all) {
     amount_typed(m, line);
-    mark_typed(m.at.amount, line);  // which has told the price
   } else if (!m.at.amount.is_current()) {
     extend_line(m, line);
   }
@@ -173,6 +173,7 @@ int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const seed_unit before = unit_before(m, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!unit_typed(m, line)) return 0;
   keep_what_has_come(m, line, before);
   extend_line(m, line);
@@ -189,6 +190,7 @@ int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   pls_typed(m, line);
   follow_seed(m, line);
   add_up_order(m);

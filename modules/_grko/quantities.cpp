@@ -235,7 +235,7 @@ int quantity_field() {
   order_block& m = current_order();
   const PWS* task = current_pws();
   const int line = task->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (m.screen && has_ended_with(m.scan_lead)) {
     m.at.item.go(line);
     return 0;
@@ -255,13 +255,13 @@ int quantity_field() {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
     if (is_in_lines(m)) take_account_above(m, line);
     if (m.at.extra.is_current()) extra_typed(m, line);
-    const amount for_all = amount_for_all(m, line);
+    const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
     if (for_all) {
       put_money(m, m.at.amount, for_all, line);
       amount_typed(m, line);
-      mark_typed(m.at.amount, line);  // which has told the price
+      mark_price_of_amount(line_figures_of(m), line);
     }
   }
   add_up_order(m);
@@ -271,7 +271,7 @@ int quantity_field() {
 int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!unit_typed(m, line)) return 0;
   if (delivered(m, line)) {
     put_open(m, line);
@@ -287,7 +287,7 @@ int unit_field() {
 int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);

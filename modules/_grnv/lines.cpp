@@ -291,7 +291,7 @@ int quantity_field() {
   invoice_block& m = current_invoice();
   const PWS* task = current_pws();
   const int line = task->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!m.screen) return 0;
   if (has_ended_with(m.scan_lead)) {
     begin_scan(m);
@@ -309,13 +309,13 @@ int quantity_field() {
     renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
-    const amount for_all = amount_for_all(m, line);
+    const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : shared_columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
     if (for_all) {
       put_money(m, m.at.amount, for_all, line);
       new_amount_typed(m, line);
-      mark_typed(m.at.amount, line);  // which has told the price
+      mark_price_of_amount(line_figures_of(m), line);
     }
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
@@ -333,7 +333,7 @@ int quantity_field() {
 int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!m.screen) return 0;
   lines_before charged;
   const seed_unit before = unit_before(m, line);
@@ -359,7 +359,7 @@ int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_measured_anew(m, line), line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (m.at.is_pls.is_current())
     change_measure(m, line);
   else if (m.at.pls_share.is_current())

@@ -9,7 +9,7 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "modules/seed_sales/seed_units.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
@@ -46,24 +46,22 @@ void renew_tax(const bill_block& m, int line) {
 // One function for each column ------------------------------------------------------------------------------
 
 void ordered_typed(bill_block& m, int line) {
-  const field former = is_amount_for_all(m, line) ? m.at.price : m.at.amount;
   tidy_seed_quantity(m.at.ordered, line);
   m.seed.second.put(m.at.ordered.text(line), line);
-  clear_money(m, former, line);
+  clear_money(m, m.at.amount, line);
 }
 
 void received_typed(bill_block& m, int line) {
-  const field former = is_amount_for_all(m, line) ? m.at.price : m.at.amount;
   tidy_seed_quantity(m.seed.second, line);
-  if (!m.at.price.empty(line)) clear_money(m, former, line);
+  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
 }
 
-// What was mistyped beside a typed amount gives that back.
+// Nobody else tells what seed costs: an amount that the clerk has typed stays when its price is emptied.
 void price_typed(bill_block& m, int line) {
   keep_twin(m, m.at.price, line);
-  give_way(m.at.amount, m.at.price, line);
+  if (goes_by_amount_again(line_figures_of(m), line)) return keep_twin(m, m.at.amount, line);
+  if (m.at.price.empty(line) && is_typed(m.at.amount, line)) return;
   clear_money(m, m.at.amount, line);
-  if (m.at.price.empty(line) && take_back(m.at.amount, line)) return keep_twin(m, m.at.amount, line);
   if (m.at.price.number(line))
     fill_account(m, line);
   else if (moves_on())
@@ -80,6 +78,12 @@ void amount_typed(bill_block& m, int line) {
     give_way(m.at.price, m.at.amount, line);
   }
   clear_money(m, m.at.price, line);
+}
+
+// The price follows.
+void charge_for_all(const bill_block& m, amount for_all, int line) {
+  clear_money(m, m.at.price, line);
+  put_money(m, m.at.amount, for_all, line);
 }
 
 // Emptied, it goes by the usual rate again: where none is due somebody types 0.
@@ -244,12 +248,13 @@ int quantity_field() {
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
-    const bool is_for_all = is_amount_for_all(m, line);
+    const conversion stays_his(amount_on_line(line_figures_of(m)), line);
+    const amount for_all = amount_for_all(line_figures_of(m), line);
     if (follow(m, line)) {
+      if (for_all) charge_for_all(m, for_all, line);
       keep_share_as_typed(m, line);
       renew_line(m, line);
-      if (m.at.amount.is_current() || is_for_all) mark_typed(m.at.price, line);
-      if (is_for_all) mark_typed(m.at.amount, line);  // which has told the price
+      if (m.at.amount.is_current() || for_all) mark_price_of_amount(line_figures_of(m), line);
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);
@@ -384,6 +389,7 @@ int item_field() {
 int unit_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   const amount price_before = m.at.price.number(line);
   if (!unit_typed(m, line)) return 0;
   // Where the price stays, so does an amount that was typed, which it may not give to the cent.
@@ -404,6 +410,7 @@ int pls_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   pls_typed(m, line);
   renew_line(m, line);
   renew_shares(m);

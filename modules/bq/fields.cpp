@@ -1,7 +1,7 @@
 // The lines of an order: a cost extended by the quantity, rounded to the cent as the bill will be.
 #include "bookkit/order_worth.h"
 #include "bq.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 
 namespace {
 
@@ -10,8 +10,9 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 // What is still to come follows the order, so that what has come already stays counted.
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const conversion stays_his(m.at.amount, line);
-  const amount before = quantity_of(current_pws()->before_text), for_all = total_for_all(m, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
+  const amount before = quantity_of(current_pws()->before_text),
+               for_all = amount_for_all(line_figures_of(m), line);
   keep_total(m, line, before, m.at.amount.number(line));
   const bool buys = m.at.item.link(line) || m.at.price.number(line);
   if (buys && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
@@ -19,8 +20,7 @@ void ordered_typed(const bq_block& m, int line) {
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
   if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));
   m.at.price.put_amount(unit_cost_of(for_all, ordered(m, line)), line);
-  mark_typed(m.at.price, line);
-  mark_typed(m.at.amount, line);  // which has told the price
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 void price_typed(const bq_block& m, int line) {
@@ -42,11 +42,11 @@ void amount_typed(const bq_block& m, int line) {
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
   give_way(m.at.price, m.at.amount, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
-  mark_typed(m.at.price, line);
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 void cost_typed(const bq_block& m, int line) {
-  if (goes_by_amount_again(m.at.price, m.at.amount, m.at.item, line))
+  if (goes_by_amount_again(line_figures_of(m), line))
     amount_typed(m, line);
   else
     price_typed(m, line);
@@ -99,6 +99,7 @@ int item_field() {
   const marks with = marks_of(m, line);
   const composite_account account = told_account(m, line);
   const amount goods = m.at.amount.number(line);
+  take_price_of_amount(line_figures_of(m), line);
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
   const bool is_another = m.at.item.link(line) != former;

@@ -13,6 +13,8 @@
 #include "bookkit/bookkit.h"
 #include "modules/document/centres.h"
 
+struct line_figures;  // modules/document/line_figures.h
+
 // One that a screen lacks is 0: it reads as empty and takes nothing.
 struct purchase_fields {
   field number, date, due_date;
@@ -117,9 +119,7 @@ amount cost_again(purchase_block&, int line, amount quantity);
 // right, also on a filed document, the goods come to the same again. 0: nothing was agreed on for these.
 void keep_total(const purchase_block&, int line, amount quantity, amount goods);
 amount total_again(const purchase_block&, int line, amount quantity);
-// What the whole line comes to, when that was typed before its first quantity, which is about to be taken. 0:
-// it wasn't. An amount that a later quantity multiplies gives way, and is back when that is emptied.
-amount total_for_all(const purchase_block&, int line);
+line_figures line_figures_of(const purchase_block&, field received = {});
 // The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
 // typed just the item's own account means all of it. `head`: the centres of a filed document, which its
 // accounts have got.

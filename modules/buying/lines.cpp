@@ -2,18 +2,19 @@
 #include "bookkit/order_worth.h"
 #include "buying.h"
 #include "modules/document/centres.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/told_costs.h"
-#include "modules/document/typed.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/vb.h"
 
 // What a stored invoice says itself of the cost may be the mistake that is put right. Goods that are newer
-// than the invoice have no cost from before.
+// than the invoice have no cost from before, but perhaps one that was told since.
 static amount usual_cost(const purchase_block& m, const record_buffer* item) {
   const amount arrival = m.is_invoice ? number_in(m.working_record, vb::text::arrived) : 0,
                before = arrival ? cost_at(item, arrival - 1) : 0;
-  return before ? before : fixed_int(item, inventory::fixed::standard_cost);
+  const bool is_told_here = arrival && teller_of(item) == m.doc_address;
+  return before || is_told_here ? before : fixed_int(item, inventory::fixed::standard_cost);
 }
 
 // It is bought in packs, but kept by the piece.
@@ -201,24 +202,12 @@ amount total_again(const purchase_block& m, int line, amount quantity) {
   return kept.starts_with(goods) ? text_to_int64(kept.c_str() + goods.size()) : 0;
 }
 
-// Somebody has told how many the line has, perhaps in the field `typed`, which he is typing over just now. The
-// 1 that came with an amount is nobody's, nor is a quantity that was emptied. Beside an item it is one piece, as
-// on sales.
-static bool has_told_quantity(const purchase_block& m, field typed, int line) {
-  if (m.at.item.link(line) || is_typed(m.at.ordered, line)) return true;
-  if (typed.empty(line)) return false;
-  return m.doc_address || quantity_of(current_pws()->before_text) > quantity_one || was_typed(typed, line);
-}
-
-amount total_for_all(const purchase_block& m, int line) {
-  const field quantity{current_pws()->curprompt};
-  if (has_told_quantity(m, quantity, line)) {
-    if (!m.at.item.link(line) && !quantity.empty(line)) give_way(m.at.amount, quantity, line);
-    return 0;
-  }
-  const bool goes_by_price = is_typed_itself(m.at.price, m.at.amount, line);
-  if (quantity.empty(line) && !goes_by_price) take_back(m.at.amount, line);
-  return is_typed(m.at.amount, line) ? m.at.amount.number(line) : 0;
+line_figures line_figures_of(const purchase_block& m, field received) {
+  return {.item = m.at.item,
+          .price = m.at.price,
+          .amount = m.at.amount,
+          .ordered = m.at.ordered,
+          .charged = received};
 }
 
 composite_account told_account(const purchase_block& m, int line, const composite_account& head) {

@@ -6,7 +6,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -46,11 +46,7 @@ bool deletes_line(const seed_purchase_block& m) {
   return current_pws()->reqevent == field_event::delete_line && is_in_lines(m);
 }
 
-bool is_amount_for_all(const seed_purchase_block& m, int line) {
-  const bool is_put_right = m.doc_address && !field{current_pws()->curprompt}.empty(line);
-  return is_first_typed(m.at.ordered, m.seed.second, line) && !is_put_right && !m.at.item.link(line) &&
-         is_typed(m.at.amount, line) && m.at.amount.number(line);
-}
+line_figures line_figures_of(const seed_purchase_block& m) { return line_figures_of(m, m.seed.second); }
 
 // The variety and its lot -----------------------------------------------------------------------------------
 

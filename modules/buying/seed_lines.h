@@ -40,8 +40,7 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 
 // By the key that the field was left with: what stands in it is no matter any more.
 bool deletes_line(const seed_purchase_block&);
-// The first quantity of a line without seed is typed, and an amount was before: it is for all of that.
-bool is_amount_for_all(const seed_purchase_block&, int line);
+line_figures line_figures_of(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they
 // bring. Another variety or lot is bought at the price that the clerk has told; another lot, with
 // `keeps_price`, at any that stands there.

@@ -229,8 +229,7 @@ bool is_emptied(field f, int line) {
   return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
-// `other` was typed later. What stands in `f` may have changed since.
-static bool follows_from(field f, field other, int line) {
+bool is_older(field f, field other, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto mark_of = [&marks](field at) {
     return std::ranges::find(marks, label_of(at), &typed_mark::label);
@@ -238,20 +237,22 @@ static bool follows_from(field f, field other, int line) {
   return mark_of(other) != marks.end() && mark_of(f) < mark_of(other);
 }
 
-bool is_typed_after(field f, field other, int line) {
-  return is_typed(f, line) && follows_from(other, f, line);
-}
+bool is_typed_after(field f, field other, int line) { return is_typed(f, line) && is_older(other, f, line); }
 
 bool is_typed_itself(field f, field other, int line) {
-  return is_typed(f, line) && !follows_from(f, other, line);
+  return is_typed(f, line) && !is_older(f, other, line);
 }
 
 static void forget_given_up(field f, int line) {
-  const field at = f ? marks_beside(f) : field{};
-  if (at.text(line).find(label_given_up(f) + '=') == std::string::npos) return;
+  if (!has_given_way(f, line)) return;
+  const field at = marks_beside(f);
   std::vector<typed_mark> marks = marks_in(at.text(line));
   std::erase_if(marks, [label = label_given_up(f)](const typed_mark& m) { return m.label == label; });
   put_marks(at, marks, line);
+}
+
+bool has_given_way(field f, int line) {
+  return f && marks_beside(f).text(line).find(label_given_up(f) + '=') != std::string::npos;
 }
 
 void set_aside(field f, int line) {
@@ -270,6 +271,20 @@ void give_way(field f, field to, int line) {
   if (is_typed_itself(f, to, line)) set_aside(f, line);
 }
 
+void give_way(field f, int line) {
+  if (is_typed(f, line) && !has_given_way(f, line)) set_aside(f, line);
+}
+
+// What stands there now is his, and as old as what he had typed.
+static void renew_mark(field f, int line) {
+  const field beside = marks_beside(f);
+  std::vector<typed_mark> marks = marks_on(beside, line);
+  const auto own = std::ranges::find(marks, label_of(f), &typed_mark::label);
+  if (own == marks.end()) return mark_typed(f, line);
+  *own = typed_mark(f, line);
+  put_marks(beside, marks, line);
+}
+
 bool take_back(field f, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);
@@ -277,32 +292,12 @@ bool take_back(field f, int line) {
   const bool was_typed = kept->home != nobodys;
   f.put(kept->text, line);
   forget_given_up(f, line);
-  if (was_typed) mark_typed(f, line);
+  if (was_typed) renew_mark(f, line);
   return true;
 }
 
-bool goes_by_amount_again(field price, field amount, field item, int line) {
-  give_way(amount, price, line);
-  return price.empty(line) && !item.link(line) && take_back(amount, line);
-}
-
 conversion::~conversion() {
-  if (!was_typed) return;
-  const field beside = marks_beside(at);
-  std::vector<typed_mark> marks = marks_on(beside, line);
-  const auto own = std::ranges::find(marks, label_of(at), &typed_mark::label);
-  if (own == marks.end() || at.empty(line)) {
-    mark_typed(at, line);
-  } else {
-    *own = typed_mark(at, line);
-    put_marks(beside, marks, line);
-  }
-}
-
-bool is_first_typed(field f, field other, int line) {
-  if (f.is_current() && f.empty(line)) return true;
-  if (other.is_current()) std::swap(f, other);
-  return f.is_current() && (!was_typed(f, line) || f.empty(line)) && !is_typed(other, line);
+  if (was_typed) renew_mark(at, line);
 }
 
 std::vector<field> typed_beside(field f, int line) {

@@ -24,17 +24,15 @@ bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 int account_typed_above(field, int line);  // the nearest line where he has typed one; 0: none
 bool is_typed_after(field, field other, int line = 1);
-// One of them is being typed, and neither was before, or was emptied. `other` is emptied along with `f`.
-bool is_first_typed(field, field other, int line = 1);
+bool is_older(field, field other, int line);  // was typed before it; what stands there may have changed since
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);
 void set_aside(field, int line);  // likewise, whether or not it was typed
+void give_way(field, int line);  // to whatever changes it from now on: what stands there first is kept
+bool has_given_way(field, int line);
 bool take_back(field, int line);  // false: there was none
-// The price of a line was typed, and its amount gives way. Whoever has mistyped that beside the amount of a
-// service, and empties it, has the amount again: true.
-bool goes_by_amount_again(field price, field amount, field item, int line);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);

@@ -5,8 +5,8 @@
 
 #include "life.h"
 #include "lines.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/payments.h"
-#include "modules/document/typed.h"
 #include "modules/selling/orders.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -108,8 +108,8 @@ void ordered_typed(nv_block& m, int line) {
 
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
-  const conversion stays_his(m.at.line_amount, line);
-  const amount for_all = amount_for_all(m, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
+  const amount for_all = amount_for_all(line_figures_of(m), line);
   if (for_all && m.at.shipped.empty(line)) m.at.shipped.put(m.at.ordered.text(line), line);
   note_agreed_quantity(m, line);
   typed(m, line);

@@ -9,6 +9,7 @@
 #include <map>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
@@ -314,12 +315,7 @@ void account_typed(seed_sale_block&, const composite_account&, int line);  // th
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
-// The amount of seed, while its quantity or unit changes: one that was typed has told the price, and is
-// converted (typed.h). Nothing while anything else is typed.
-field amount_measured_anew(const seed_sale_block&, int line);
-// On a line without seed, an amount that was typed before any quantity is for as many as are typed now: it is
-// asked for before these are charged. 0: there is none.
-amount amount_for_all(const seed_sale_block&, int line);
+line_figures line_figures_of(const seed_sale_block&);
 void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
 seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package is just being typed
 // Or its package. False: it was refused, or stays.

@@ -58,7 +58,7 @@ static void follow_typed_price(seed_sale_block& m, int line, amount before) {
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
-  if (was_edited() && goes_by_amount_again(at.price, at.amount, at.item, line)) return amount_typed(m, line);
+  if (was_edited() && goes_by_amount_again(line_figures_of(m), line)) return amount_typed(m, line);
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
@@ -99,18 +99,10 @@ void amount_typed(seed_sale_block& m, int line) {
   if (is_emptied) take_customers_discount(m, line);
 }
 
-field amount_measured_anew(const seed_sale_block& m, int line) {
-  const field measures[] = {m.at.ordered, m.at.shipped, m.at.extra,    m.at.unit,
-                            m.at.package, m.at.is_pls,  m.at.pls_share};
-  const bool is_measured = std::ranges::any_of(measures, [](field f) { return f.is_current(); });
-  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
-  return is_measured && !is_deleted && m.at.item.link(line) ? m.at.amount : field{};
-}
-
-amount amount_for_all(const seed_sale_block& m, int line) {
-  const bool is_for_all = is_first_typed(m.at.ordered, m.at.shipped, line) && !m.at.item.link(line) &&
-                          is_typed_itself(m.at.amount, m.at.price, line);
-  return is_for_all ? m.at.amount.number(line) : 0;
+line_figures line_figures_of(const seed_sale_block& m) {
+  line_figures f{.item = m.at.item, .price = m.at.price, .amount = m.at.amount, .ordered = m.at.ordered};
+  take_charged(f, m.at.shipped);
+  return f;
 }
 
 // Acres -----------------------------------------------------------------------------------------------------

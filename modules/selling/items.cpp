@@ -1,7 +1,7 @@
 // The item of a line, from what was typed to the lines that it fills.
 #include "accounts.h"
 #include "keyin/keyin.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
 #include "selling.h"
@@ -44,7 +44,7 @@ static void take_item_off(sale_block& m, int line) {
     clear_money(m, m.at.cost, line);
     m.at.cost_account.put_account({}, line);
     m.at.stock_account.put_account({}, line);
-    settle_line(m, line);
+    if (!is_typed(m.at.line_amount, line)) settle_line(m, line);
   }
   if (!is_blank(m, line)) put_default_account(m, line);
 }
@@ -97,10 +97,13 @@ static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
   m.special_price = false;
   m.rule_discount = 0;
   settle_line(m, line);
-  if (typed) put_money(m, m.at.line_amount, typed, line);
+  if (!typed) return;
+  put_money(m, m.at.line_amount, typed, line);
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 int take_item(sale_block& m, const found_item& found, int line) {
+  take_price_of_amount(line_figures_of(m), line);
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (const mlDMA former = m.at.item.link(line); former && former != found.address) {

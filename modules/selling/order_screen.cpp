@@ -4,8 +4,8 @@
 #include "bookkit/bookkit.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/open_orders.h"
-#include "modules/document/typed.h"
 #include "orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -33,8 +33,8 @@ void settle_order_line(sale_block& m, int line) {
 // What is still to be shipped changes by as much as is ordered.
 static void ordered_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  const conversion stays_his(at.line_amount, line);
-  const amount for_all = amount_for_all(m, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
+  const amount for_all = amount_for_all(line_figures_of(m), line);
   const bool sells = at.item.link(line) || at.price.number(line);
   if (sells && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);

@@ -16,7 +16,8 @@
 #include "modules/document/terms.h"
 #include "prices.h"
 
-struct column;  // modules/document/records.h
+struct column;        // modules/document/records.h
+struct line_figures;  // modules/document/line_figures.h
 
 // The prompts. One that a screen lacks is 0: it reads as empty and takes nothing.
 struct sale_fields {
@@ -301,10 +302,9 @@ void put_usual_price(sale_block&, agreed before, int line);
 // A price that includes the components of a kit, or a line's own. Others are added up.
 bool has_one_price(const sale_block&, int line);
 void amount_typed(sale_block&, int line);
-// On a line without an item, an amount that was typed before any quantity is for as many as are typed then:
-// it is asked for before these are charged. 0: there is none.
-amount amount_for_all(const sale_block&, int line);
-void charge_for_all(sale_block&, amount, int line);
+line_figures line_figures_of(const sale_block&);
+void take_charged(line_figures&, field shipped);             // which is the only quantity at a till
+void charge_for_all(sale_block&, amount for_all, int line);  // 0: the line goes by its price
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
 void taxable_typed(sale_block&, int line);

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "accounts.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "orders.h"
 #include "tables/inventory.h"
 
@@ -85,7 +85,7 @@ void put_usual_price(sale_block& m, agreed before, int line) {
 
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  if (was_edited() && goes_by_amount_again(at.price, at.line_amount, at.item, line)) {
+  if (was_edited() && goes_by_amount_again(line_figures_of(m), line)) {
     count_as_one(m, line);
     return amount_typed(m, line);
   }
@@ -113,14 +113,20 @@ void price_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
+// The price that the clerk had typed before something else changed it. False: there was none.
+static bool take_price_back(sale_block& m, int line) {
+  if (!take_back(m.at.price, line)) return false;
+  keep_twin(m, m.at.price, line);
+  mark_agreed(m.at.price, line);
+  return true;
+}
+
 // An amount that is emptied follows from the price again. What it had made of that goes, too.
 static void forget_price_of_amount(sale_block& m, int line) {
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  if (!take_back(m.at.price, line)) return put_usual_price(m, before, line);
-  keep_twin(m, m.at.price, line);
-  mark_agreed(m.at.price, line);
+  if (!take_price_back(m, line)) put_usual_price(m, before, line);
 }
 
 void amount_typed(sale_block& m, int line) {
@@ -142,14 +148,14 @@ void amount_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
-// A quantity that was emptied is nobody's.
-amount amount_for_all(const sale_block& m, int line) {
-  const field quantity{current_pws()->curprompt};
-  const bool has_quantity =
-      is_typed(m.at.ordered, line) || (was_typed(quantity, line) && !quantity.empty(line));
-  const bool is_told =
-      is_typed(m.at.line_amount, line) && !is_typed_after(m.at.price, m.at.line_amount, line);
-  return is_told && !has_quantity && !m.at.item.link(line) ? m.at.line_amount.number(line) : 0;
+line_figures line_figures_of(const sale_block& m) {
+  line_figures f{.item = m.at.item, .price = m.at.price, .amount = m.at.line_amount, .ordered = m.at.ordered};
+  if (m.sale->charged == &sale_fields::shipped) take_charged(f, m.at.shipped);
+  return f;
+}
+
+void take_charged(line_figures& f, field shipped) {
+  (is_entered(f.ordered) ? f.charged : f.ordered) = shipped;
 }
 
 void charge_for_all(sale_block& m, amount for_all, int line) {
@@ -158,7 +164,7 @@ void charge_for_all(sale_block& m, amount for_all, int line) {
   count_as_one(m, line);
   calculate_line(m, line);
   mark_agreed(m.at.price, line);
-  mark_typed(m.at.line_amount, line);  // which has told the price
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 void description_typed(sale_block& m, int line) {
@@ -174,11 +180,14 @@ void price_code_typed(sale_block& m, int line) {
   const bool is_another = m.at.price_code.is_current() && was_edited();
   if (is_another) {
     note_agreed_code(m, line);
+    give_way(m.at.price, line);
     forget_typed_amount(m, line);
     mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
   }
   price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
   if (is_another) charge_agreed_code(m, line);
+  const bool is_emptied = !*current_pws()->edit_text;  // the usual code may stand there by now
+  if (is_another && is_emptied && take_price_back(m, line)) settle_line(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }
@@ -248,7 +257,8 @@ static void open_copied_kit(sale_block& m, int kit) {
 // The price was typed for what the original sells: another item on the copy has its own.
 static void mark_copy(const sale_block& m, int copy) {
   const bool at_till = m.at.line_discount;
-  if (!at_till && has_typed_price(m, copy)) mark_agreed(m.at.price, copy, agreed::by_document);
+  if (!at_till && has_typed_price(m, copy))
+    m.at.price.put_link(static_cast<mlDMA>(agreed::by_document), copy);
 }
 
 bool follow_line_command(sale_block& m) {

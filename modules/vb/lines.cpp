@@ -5,7 +5,7 @@
 #include "costs.h"
 #include "modules/document/centres.h"
 #include "modules/document/job_bills.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "serials.h"
 #include "tables/inventory.h"
 #include "vb.h"
@@ -31,20 +31,19 @@ job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_ma
 
 // The price follows from an amount that is for all of them.
 void take_quantity(const vb_block& m, int line, amount for_all) {
-  const conversion stays_his(m.at.amount, line);
+  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   renew_amount(m, line);
   if (!for_all) return;
   put_usual_quantity(m, m.own.received, line);
   if (m.own.received.empty(line)) m.own.received.put(m.at.ordered.text(line), line);
   put_money(m, m.at.amount, for_all, line);
   renew_price(m, line);
-  mark_typed(m.at.price, line);
-  mark_typed(m.at.amount, line);  // which has told the price
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const amount for_all = total_for_all(m, line);
+  const amount for_all = amount_for_all(line_figures_of(m, m.own.received), line);
   keep_total(m, line, line_quantity(m, line), goods_on(m, line));
   tidy_quantity(m.at.ordered, line);
   m.own.received.put(m.at.ordered.text(line), line);
@@ -52,7 +51,7 @@ void ordered_typed(vb_block& m, int line) {
 }
 
 void received_typed(vb_block& m, int line) {
-  const amount for_all = total_for_all(m, line);
+  const amount for_all = amount_for_all(line_figures_of(m, m.own.received), line);
   keep_total(m, line, quantity_of(current_pws()->before_text), goods_on(m, line));
   tidy_quantity(m.own.received, line);
   take_quantity(m, line, for_all);
@@ -85,12 +84,12 @@ void amount_typed(vb_block& m, int line) {
   put_default_account(m, line);
   give_way(m.at.price, m.at.amount, line);
   renew_price(m, line);
-  mark_typed(m.at.price, line);
+  mark_price_of_amount(line_figures_of(m), line);
 }
 
 void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
-  if (goes_by_amount_again(m.at.price, m.at.amount, m.at.item, line)) return amount_typed(m, line);
+  if (goes_by_amount_again(line_figures_of(m), line)) return amount_typed(m, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   const bool is_told = m.at.price.number(line);

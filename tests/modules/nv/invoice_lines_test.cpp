@@ -620,6 +620,19 @@ TEST_F(invoice_entry, lines_are_inserted_into_a_kit_copied_and_deleted) {
             "");
 }
 
+// Beside it, an amount was mistyped on a copy of the line, and a price level on the line itself.
+TEST_F(invoice_entry, a_typed_price_is_back_when_what_has_changed_it_is_emptied) {
+  const auto sold = [](const char* screen, const std::string& amount) {
+    const std::string emptied = "press Ctrl+A Delete Tab\n";
+    return std::string("open ") + screen + "\nenter MILLER\ngo QO:1\nenter 2 | RAKE\ngo UP:1\nenter 5.00\n" +
+           "go QO:1\npress Ctrl+G\ngo " + amount + ":2\nenter 44.00\ngo " + amount + ":2\n" + emptied +
+           "expect " + amount + ":2 = 10.00\ngo PC:1\nenter C\nexpect " + amount + ":1 = 35.00\npress F10\n" +
+           "expect @ = Add:\npress F2\nexpect @ = Select:\ngo PC:1\n" + emptied + "expect " + amount +
+           ":1 = 10.00\npress F6 F9\n";
+  };
+  EXPECT_EQ(company.play("pass Abandon | Y\n" + sold("NV", "AM") + sold("KO", "XP")), "");
+}
+
 // What was agreed on for a kit holds, whichever of its components the customer does without.
 TEST_F(invoice_entry, a_kit_keeps_its_agreed_price_without_a_component) {
   add(T_ITEM, {{it::number, "SUMKIT"}, {it::description, "Set"}, {it::component_quantity, "20000;10000"}},

@@ -1209,6 +1209,14 @@ TEST_F(purchase, costs_as_usual_when_an_amount_is_emptied_after_its_quantity_was
       "");
 }
 
+// Nobody has bought pegs before, and this bill itself tells no usual cost.
+TEST_F(purchase, costs_nothing_yet_when_the_amount_of_new_goods_is_emptied) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter PEG\npress F10 F9\nopen VB\nenter IRONWOOD | IW-1 | 2 | PEG\n"
+                         "go AM:1\nenter 13.13\n" +
+                         filed + "press F2\ngo AM:1\npress Ctrl+A Delete Tab\nexpect AM:1 empty\n"),
+            "");
+}
+
 // Also on a line that is still blank: the text that follows isn't booked to what was typed there.
 TEST_F(purchase, is_booked_as_usual_where_the_clerk_empties_an_account) {
   const std::string typed = "\npress Ctrl+A\nenter 6310\n", emptied = "\npress Ctrl+A Delete Tab\n";
@@ -1249,18 +1257,18 @@ TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
                    "expect UC:1 = 11.0000\nexpect XC:1 = 33.00\ngo QO:1\nenter 10\n" + filed +
                    "open VB\nenter IRONWOOD | IW-1\n" + stakes + "go AM:1\nenter 50.00\n" + three +
                    "expect AM:1 = 50.00\ngo QO:1\npress Ctrl+A Delete Tab\nexpect AM:1 = 50.00\n" + three +
-                   "go QO:1\nenter 6\nexpect AM:1 = 100.00\npress F6\n"
+                   "go QO:1\nenter 6\nexpect AM:1 = 50.00\npress F6\n"
                    "enter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo AM:1\nenter 120.00\ngo QR:1\nenter 4\n"
                    "expect AM:1 = 48.00\n"),
       "");
 }
 
 // A service of 31.00 was paid with 62.00.
-TEST_F(purchase, that_is_filed_costs_its_amount_again_when_a_quantity_that_was_mistyped_is_emptied) {
+TEST_F(purchase, that_is_filed_costs_its_amount_when_somebody_tells_how_many_it_is_for) {
   const auto mistyped = [](const std::string& amount) {
     return "go DS:1\nenter Repair\ngo " + amount + ":1\nenter 31.00\n" + filed +
            "press F2\nexpect @ = Select:\ngo QO:1\nenter 2\nexpect " + amount +
-           ":1 = 62.00\ngo QO:1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 = 31.00\n";
+           ":1 = 31.00\ngo QO:1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 = 31.00\n";
   };
   EXPECT_EQ(company.play("pass Abandon | Y\nopen VB\nenter IRONWOOD | IW-1\n" + mistyped("AM") +
                          "press F6\nopen BQ\nenter IRONWOOD\n" + mistyped("XC")),

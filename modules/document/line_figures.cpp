@@ -1,0 +1,53 @@
+#include "line_figures.h"
+
+// By the clerk, before he has typed into the current field.
+static bool was_told(field quantity, int line) {
+  return quantity.is_current() ? was_typed(quantity, line) : is_typed(quantity, line);
+}
+
+// The 1 that comes with an amount is nobody's. Any other quantity is an order's.
+static bool was_ordered(field ordered, int line) {
+  const std::string stood = ordered.is_current() ? current_pws()->before_text : ordered.text(line);
+  return was_told(ordered, line) || (!stood.empty() && quantity_of(stood.c_str()) != quantity_one);
+}
+
+// Whoever has typed the amount knew how many it was for.
+static bool is_for_so_many(const line_figures& f, int line) {
+  return (was_ordered(f.ordered, line) && !is_older(f.amount, f.ordered, line)) ||
+         (was_told(f.charged, line) && !is_older(f.amount, f.charged, line));
+}
+
+field amount_on_line(const line_figures& f) {
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  return is_deleted || f.price.is_current() ? field{} : f.amount;
+}
+
+amount amount_for_all(const line_figures& f, int line) {
+  const field typed{current_pws()->curprompt};
+  if ((typed != f.ordered && typed != f.charged) || f.item.link(line)) return 0;
+  if (is_typed_itself(f.price, f.amount, line)) return 0;
+  const bool is_part = typed == f.charged && was_ordered(f.ordered, line);
+  if (typed.empty(line) && !is_part) {
+    take_back(f.amount, line);
+  } else if (is_part || has_given_way(f.amount, line) || is_for_so_many(f, line)) {
+    give_way(f.amount, line);
+    return 0;
+  }
+  return is_typed(f.amount, line) ? f.amount.number(line) : 0;
+}
+
+// A price that only followed from the amount gives way to the item's own.
+bool goes_by_amount_again(const line_figures& f, int line) {
+  const bool was_mistyped = was_typed(f.price, line) && has_given_way(f.amount, line);
+  give_way(f.amount, f.price, line);
+  return f.price.empty(line) && (was_mistyped || !f.item.link(line)) && take_back(f.amount, line);
+}
+
+void mark_price_of_amount(const line_figures& f, int line) {
+  mark_typed(f.price, line);
+  mark_typed(f.amount, line);
+}
+
+void take_price_of_amount(const line_figures& f, int line) {
+  if (is_typed(f.amount, line) && !is_typed(f.price, line)) mark_price_of_amount(f, line);
+}

@@ -1,0 +1,31 @@
+// What a line comes to, on all documents: its quantity, price and amount follow from each other.
+//
+// - A typed price holds for any quantity, until an amount is typed.
+// - A typed amount tells the price, and another quantity costs as much for each. Where nobody has named an
+//   item or told how many there are, it is for all of them: it holds, however many are typed then.
+// - What was emptied was never typed: what had given way to it is back, or else the usual.
+//
+//   const conversion stays_his(amount_on_line(f), line);
+//   const amount for_all = amount_for_all(f, line);
+//   ...                                               // the line is charged by its price
+//   if (for_all) ...                                  // but for this, from which the price follows
+//   mark_price_of_amount(f, line);
+#pragma once
+#include "typed.h"
+
+struct line_figures {
+  field item, price, amount, ordered;
+  field charged;  // how many of them are shipped, received or still open; a screen may lack it
+};
+
+// The amount, while anything is typed that may change it: one that was typed is converted.
+field amount_on_line(const line_figures&);
+// While a quantity is being typed: the amount of however many there are. 0: their price holds.
+amount amount_for_all(const line_figures&, int line);
+// While a price is being typed: the amount gives way. True: the price was a mistake, and the amount is back.
+bool goes_by_amount_again(const line_figures&, int line);
+// The clerk has typed the amount, and that has told the price.
+void mark_price_of_amount(const line_figures&, int line);
+// Before an item is named: it costs what he has told, also where he has typed the amount and emptied the
+// price.
+void take_price_of_amount(const line_figures&, int line);

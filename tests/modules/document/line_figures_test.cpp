@@ -1,0 +1,58 @@
+// What a line comes to: quantity, price and amount, typed and put right in any order, on all documents.
+#include <gtest/gtest.h>
+#include "tests/fixtures/session.h"
+
+namespace {
+
+struct document_screen {
+  const char *family, *opened, *quantity, *price, *amount;
+};
+constexpr document_screen screens[] = {
+    {"", "NV\nenter MILLER", "QO", "UP", "AM"},          {"", "KO\nenter MILLER", "QO", "UP", "XP"},
+    {"", "VB\nenter IRONWOOD | IW-1", "QO", "UP", "AM"}, {"", "BQ\nenter IRONWOOD", "QO", "UC", "XC"},
+    {"seed", "NV\nenter LINDEN", "QO", "UP", "AM"},      {"seed", "KO\nenter LINDEN", "OQ", "UP", "AM"},
+    {"seed", "VB\nenter BASIN | X-1", "QO", "UP", "AM"}, {"seed", "BQ\nenter BASIN", "QO", "UC", "XC"}};
+
+std::string typed(const char* column, const std::string& text) {
+  return std::string("go ") + column + ":1\npress Ctrl+A Delete\n" +
+         (text.empty() ? "" : "type " + text + "\n") + "press Tab\n";
+}
+
+// "Q2 A31 Q": a quantity of 2 and an amount of 31.00 are typed, and the quantity is emptied. F files the line
+// and shows it again.
+std::string typed_on(const document_screen& s, const std::string& steps) {
+  std::string script;
+  std::istringstream words(steps);
+  for (std::string step; words >> step;) {
+    const std::string text = step.substr(1);
+    switch (step[0]) {
+      case 'Q': script += typed(s.quantity, text); break;
+      case 'P': script += typed(s.price, text); break;
+      case 'A': script += typed(s.amount, text); break;
+      case 'F': script += "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"; break;
+    }
+  }
+  return script;
+}
+}
+
+TEST(line_of_words, comes_to_what_was_typed_without_what_was_emptied) {
+  constexpr std::pair<const char*, const char*> lines[] = {
+      {"A31 Q2 Q20", "31.00"},     // for however many
+      {"A31 Q2 Q20 Q", "31.00"},   //
+      {"A31 F Q2", "31.00"},       //
+      {"Q2 A31 Q4", "62.00"},      // 15.50 for each
+      {"Q2 A31 Q4 Q", "31.00"},    //
+      {"A31 P5 Q2", "10.00"},      // the price was typed later
+      {"A31 P5 Q2 P Q", "31.00"},  //
+      {"P5 Q2 A31 F A", "10.00"}};
+  for (const char* family : {"", "seed"}) {
+    std::string script = "pass Abandon | Y\npass entered already\n";
+    for (const document_screen& s : screens)
+      for (const auto& [steps, amount] : lines)
+        if (!std::strcmp(s.family, family))
+          script += std::string("open ") + s.opened + "\n" + typed_on(s, steps) + "expect " + s.amount +
+                    ":1 = " + amount + "\npress F6 F9\n";
+    EXPECT_EQ(sample_company(family).play(script, *family ? "IRIS" : "ANNA"), "");
+  }
+}
