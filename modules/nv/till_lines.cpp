@@ -1,6 +1,7 @@
 // The lines of a sale at the till.
 #include <utility>
 #include "life.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/records.h"
 #include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
@@ -23,6 +24,10 @@ amount gross_amount(const nv_block& m, int line) {
 
 amount percent_off(const nv_block& m, int line) {
   return rounded_product(m.at.line_discount.number(line), whole_percent, gross_amount(m, line));
+}
+
+amount price_that_makes(const nv_block& m, amount total, int line) {
+  return rounded_product(total, units_to_cents(m), quantity_sold(m, line));
 }
 
 void put_percent(const nv_block& m, int line) { m.at.line_percent.put_amount(percent_off(m, line), line); }
@@ -84,11 +89,13 @@ void amount_from_price(const nv_block& m, int line) {
   if (has_discount_in_money(m, line)) put_percent(m, line);
 }
 
-// An amount above the line's worth has made its price. That goes when the amount was mistyped.
+// An amount above the line's worth has made its price, to the cent. That goes when the amount was mistyped.
 void take_back_price_of_amount(const nv_block& m, int line) {
-  if (!has_typed_amount(m, line) || m.at.line_discount.number(line)) return;
-  if (const amount listed = list_price(m, line, ordered_quantity(m, line)))
-    m.at.price.put_amount(listed, line);
+  const amount stood = gross_amount(m, line) - m.at.line_discount.number(line);
+  const bool has_made_price =
+      !quantity_sold(m, line) || m.at.price.number(line) == price_that_makes(m, stood, line);
+  if (has_typed_amount(m, line) && has_made_price)
+    m.at.price.put_amount(list_price(m, line, ordered_quantity(m, line)), line);
 }
 
 // Less than the line's worth is a discount; anything else is another price. A gift certificate loses what it
@@ -103,7 +110,7 @@ void price_from_amount(const nv_block& m, int line) {
   m.at.line_discount.put_amount(discounted ? gross - typed : 0, line);
   if (!m.at.line_percent.empty(line)) put_percent(m, line);
   if (discounted || !quantity_sold(m, line)) return;
-  m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
+  m.at.price.put_amount(price_that_makes(m, typed, line), line);
 }
 
 bool takes_discounts(const nv_block& m, int line) {
@@ -127,10 +134,11 @@ void take_sale_discount(nv_block& m, int line) {
 
 // The clerk has emptied it: the price or discount that it had made goes, too.
 void take_amount_back(nv_block& m, int line) {
-  take_back_price_of_amount(m, line);
+  const bool has_own_price = take_back(m.at.price, line);
+  if (!has_own_price) take_back_price_of_amount(m, line);
   if (has_typed_amount(m, line)) {
     forget_typed_amount(m, line);
-    mark_agreed(m.at.price, line, agreed::no);
+    mark_agreed(m.at.price, line, has_own_price ? agreed::by_clerk : agreed::no);
     take_sale_discount(m, line);
   }
   amount_from_price(m, line);
@@ -200,6 +208,22 @@ void put_ordered_as_shipped(nv_block& m, int line) {
   if (kit_follows) roll_up_kit(m, kit);
 }
 
+void new_price_typed(nv_block& m, int line) {
+  const agreed before = how_agreed(m.at.price, line);
+  forget_typed_amount(m, line);
+  mark_agreed(m.at.price, line);
+  if (m.at.price.empty(line)) put_usual_price(m, before, line);
+}
+
+void quantity_typed(nv_block& m, int line) {
+  note_agreed_quantity(m, line);
+  share_typed_amount(m, line, quantity_of(current_pws()->before_text));
+  const amount before = m.at.ordered.quantity(line) ? m.at.ordered.quantity(line) : quantity_one;
+  put_ordered_as_shipped(m, line);
+  follow_quantity(m, line, before);
+  tell_lacking_marks(m, line);
+}
+
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
   const sale_fields& at = m.at;
@@ -208,21 +232,13 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current() && price_goes_into_kit(m, line)) return true;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
-  if (at.price.is_current()) {
-    const agreed before = how_agreed(at.price, line);
-    forget_typed_amount(m, line);
-    mark_agreed(at.price, line);
-    if (at.price.empty(line)) put_usual_price(m, before, line);
-  }
+  const line_figures figures = line_figures_of(m);
+  const conversion stays_his(amount_on_line(figures), line);
+  const amount for_all = amount_for_all(figures, line);
+  const bool goes_by_amount = at.price.is_current() && goes_by_amount_again(figures, line);
+  if (at.price.is_current() && !goes_by_amount) new_price_typed(m, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
-  if (at.shipped.is_current()) {
-    note_agreed_quantity(m, line);
-    share_typed_amount(m, line, quantity_of(current_pws()->before_text));
-    const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
-    put_ordered_as_shipped(m, line);
-    follow_quantity(m, line, before);
-    tell_lacking_marks(m, line);
-  }
+  if (at.shipped.is_current()) quantity_typed(m, line);
   if (at.price_code.is_current()) {
     const bool busy = std::exchange(m.line_busy, true);
     price_code_typed(m, line);
@@ -232,7 +248,9 @@ bool settle_column(nv_block& m, int line) {
     for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
   } else if (at.line_amount.is_current() && at.line_amount.empty(line)) {
     take_amount_back(m, line);
-  } else if (at.line_amount.is_current()) {
+  } else if (at.line_amount.is_current() || goes_by_amount || for_all) {
+    if (for_all) at.line_amount.put_number(for_all, line);
+    give_way(at.price, at.line_amount, line);
     price_from_amount(m, line);
   } else if (m.at.line_discount.is_current()) {
     put_percent(m, line);

@@ -570,6 +570,16 @@ TEST(till, charges_the_typed_amount_again_when_the_quantity_of_a_stored_sale_is_
             "");
 }
 
+// Oaks pays 16.20 for three bags, which 44.00 don't make a price for to the cent.
+TEST(till, charges_the_list_price_when_an_amount_that_was_filed_too_high_is_emptied) {
+  EXPECT_EQ(
+      shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter OAKS\ngo QS:1\nenter 3 | MULCH\ngo AM:1\n"
+                  "enter 44.00\nmessage supervisor password\nanswer boss\npress F12 F10\n"
+                  "expect IN:1 empty\npress F2\ngo AM:1\npress Ctrl+A Delete Tab\n"
+                  "message supervisor password\nanswer boss\nexpect AM:1 = 16.20"),
+      "");
+}
+
 // 11 bags of feed are 176.00.
 TEST(till, takes_the_typed_cents_off_a_stored_sale_again_when_customer_and_item_are_put_right) {
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 11 | FEED\n"
