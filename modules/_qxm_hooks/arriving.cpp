@@ -162,12 +162,15 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
                  : !firm || firm == stored;
     });
   };
-  const int sent = lines_in(r);
-  for (int line = 1, at = 0; line <= sent || at < own.items.lines(); ++line) {
+  const column texts(order, ko::text::description);
+  const int sent = lines_in(r), last = std::max(own.items.lines(), texts.lines());
+  for (int line = 1, at = 0; line <= sent || at < last; ++line) {
     at = own.behind(at);
+    const bool is_text = own.items[at].empty();  // an item's own words may be others here
     if (own.items[at] != r.text(sent_order::items, line) ||
         own.quantities.quantity(at) != quantity_of(r.text(sent_order::quantities, line).c_str()) ||
-        !is(sent_order::descriptions, text_in(order, ko::text::description, at), line) ||
+        (is_text ? r.text(sent_order::descriptions, line) != texts[at]
+                 : !is(sent_order::descriptions, texts[at], line)) ||
         !is_price(line, at) || !has_firms(line, at))
       return false;
   }

@@ -349,6 +349,8 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 55.00\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "go IN:2\npress Home Shift+End Delete Enter\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect QO:2 empty\nexpect GT = 110.00\n"), "");
+  ASSERT_EQ(firms.marketer.play(changes + "go IN:2\npress Ctrl+Delete\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect DS:2 empty\n"), "");
   ASSERT_EQ(
       firms.marketer.play(changes + "click Details\ngo SV\npress Home Shift+End\nenter Cool Haul\n" + sent),
       "");
