@@ -173,15 +173,7 @@ bool check_sheet(document_block& b) {
   sheet_block& m = sheet_of(b);
   const std::uint32_t letters = letters_of(m);
   const bool is_open = letters & is::unfinished;
-  if (m.item_refused.where)
-    return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
-  if (m.account_refused.where)
-    return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
-  if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
-  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
-    return refuse_filing("Can't alter voided document");
-  if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
-  if (!is_found(m.at.name, "Name error")) return false;
+  if (!head_accepted(m, m.at.number, m.at.flags) || !is_found(m.at.name, "Name error")) return false;
   if (has_type(m, "0,B")) return refuse_filing(not_for_blends, m.at.types);
   if (!names_all_goods(m) || !has_weights_in_order(m) || !has_percentage(m)) return false;
   empty_needless_rests(m);

@@ -604,6 +604,24 @@ void return_to_contract_typed_over(order_block& m, int line) {
   put_exact_price(m, price, line);
 }
 
+// What the number that was typed brings, or the choice from the list. Nothing: the line stays as it was.
+static std::optional<std::vector<offered_line>> orders_for_line(order_block& m, const std::string& typed,
+                                                                const record_buffer* former, mlDMA typed_seed,
+                                                                int line) {
+  std::vector<offered_line> chosen = orders_typed(m, typed, line);
+  if (chosen.empty() && typed.ends_with('*')) {
+    take_star_back(m);
+    return {};
+  }
+  if (former && has_nothing_for_line(m, chosen, typed_seed, line)) chosen.clear();
+  chosen = accepted(m, std::move(chosen));
+  if (!former || typed.empty() || !chosen.empty()) return chosen;
+  m.at.source.put_linked(text_in(former, text::number), head_of(former)->address, line);
+  current_pws()->lower(flag::changed);
+  m.at.source.go(line);
+  return {};
+}
+
 int contract() {
   order_block& m = current_order();
   int line = current_pws()->curline;
@@ -621,19 +639,9 @@ int contract() {
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   const bool replaces_wrong = by_mistake || former;
   const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
-  std::vector<offered_line> chosen = orders_typed(m, *typed, line);
-  if (chosen.empty() && typed->ends_with('*')) {
-    take_star_back(m);
-    return 0;
-  }
-  if (former && has_nothing_for_line(m, chosen, typed_seed, line)) chosen.clear();
-  chosen = accepted(m, std::move(chosen));
-  if (former && !typed->empty() && chosen.empty()) {  // it stays, with what it has brought
-    m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);
-    current_pws()->lower(flag::changed);
-    m.at.source.go(line);
-    return 0;
-  }
+  const auto found = orders_for_line(m, *typed, former.get(), typed_seed, line);
+  if (!found) return 0;
+  const std::vector<offered_line>& chosen = *found;
   typed_line wanted(m, former.get(), line, typed_seed);
   if (by_mistake && !typed_seed && !chosen.empty() && !chosen[0].line) {
     leave_rest_of_wrong(m, m.at.source.link(line), line);

@@ -74,11 +74,6 @@ int item_field() {
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide
   settle_deposit(m, line);
-  const int last = offer_discounts(m, line);
-  if (!moves_on()) return 0;
-  if (!m.at.price.number(line) && !m.at.ordered.empty(line))
-    m.at.price.go(line);
-  else if (last != line)
-    m.at.ordered.go(last + 1);
+  go_on_behind_item(m, line, offer_discounts(m, line));
   return 0;
 }

@@ -33,6 +33,41 @@ void warn_of_credit_limit(order_block& m, amount called_off) {
 }
 }
 
+namespace {
+
+struct order_sums {
+  amount lines = 0, taxable = 0, vat = 0, called_off = 0;
+  double pounds = 0;
+};
+
+// With the amounts of the lines, which it puts there. A component has none but that of its mix.
+order_sums sums_of(const order_block& m, sold_lines& lines) {
+  order_sums all;
+  const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
+  const std::vector<amount> worths = lines.worths();
+  const std::vector<int> mixes = lines.mixes();
+  for (int line = 1; line <= lines.count; ++line) {
+    const double weight = lines.weigh(line);
+    if (mixes[line - 1]) {
+      if (!lines.amounts[line].empty()) clear_money(m, m.at.amount, line);
+      continue;
+    }
+    const amount worth = worths[line - 1];
+    if (worth != lines.amounts.number(line) || lines.amounts[line].empty() != !worth)
+      put_money_or_none(m, m.at.amount, worth, line);
+    all.pounds += weight;
+    all.lines += worth;
+    const amount taxed = lines.taxable[line].starts_with('Y') ? worth : 0,
+                 vat = has_vat ? put_vat(lines, line, worth) : 0;
+    all.taxable += taxed;
+    all.vat += vat;
+    if (is_called_off(m, line)) all.called_off += worth + vat + rounded_product(taxed, m.tax_rate, rate_one);
+  }
+  lines.put_weights();
+  return all;
+}
+}
+
 void add_up_order(document_block& b) {
   order_block& m = order_of(b);
   sold_lines lines(m);
@@ -48,41 +83,15 @@ void add_up_order(document_block& b) {
     lines.settle_regrouped(m.mixes_summed);
   }
   lines.note_agreed(m);
-
-  amount subtotal = 0, taxable = 0, vat = 0, called_off = 0;
-  double pounds = 0;
-  const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
-  const std::vector<amount> worths = lines.worths();
-  const std::vector<int> mixes = lines.mixes();
-  for (int line = 1; line <= lines.count; ++line) {
-    const double weight = lines.weigh(line);
-    if (mixes[line - 1]) {
-      if (!lines.amounts[line].empty()) clear_money(m, m.at.amount, line);
-      continue;
-    }
-    const amount worth = worths[line - 1];
-    if (worth != lines.amounts.number(line) || lines.amounts[line].empty() != !worth)
-      put_money_or_none(m, m.at.amount, worth, line);
-    pounds += weight;
-    subtotal += worth;
-    const amount taxed = lines.taxable[line].starts_with('Y') ? worth : 0,
-                 vat_of_line = has_vat ? put_vat(lines, line, worth) : 0;
-    taxable += taxed;
-    vat += vat_of_line;
-    if (is_called_off(m, line))
-      called_off += worth + vat_of_line + rounded_product(taxed, m.tax_rate, rate_one);
-  }
-  lines.put_weights();
+  const order_sums all = sums_of(m, lines);
   m.summed = sum_of_lines(m);
-  const amount tax = rounded_product(taxable, m.tax_rate, rate_one);
-  put_money(m, m.at.tax, tax + vat);
-  put_money(m, m.at.total, subtotal + tax + vat);
-  m.at.pounds.put(pounds_text(pounds));
-  m.price_of_pound = pounds != 0 ? std::llround(static_cast<double>(subtotal + tax) * money_one / pounds) : 0;
-  if (m.price_of_pound)
-    m.own.pound_price.put_number(m.price_of_pound);
-  else
-    m.own.pound_price.put("");
-  warn_of_credit_limit(m, called_off);
+  const amount tax = rounded_product(all.taxable, m.tax_rate, rate_one);
+  put_money(m, m.at.tax, tax + all.vat);
+  put_money(m, m.at.total, all.lines + tax + all.vat);
+  m.at.pounds.put(pounds_text(all.pounds));
+  m.price_of_pound =
+      all.pounds != 0 ? std::llround(static_cast<double>(all.lines + tax) * money_one / all.pounds) : 0;
+  m.own.pound_price.put_amount(m.price_of_pound);
+  warn_of_credit_limit(m, all.called_off);
   if (!is_shown_only) warn_of_cost(m);
 }

@@ -87,16 +87,8 @@ bool check_blend(document_block& b) {
   blend_block& m = blend_of(b);
   const std::uint32_t letters = letters_of(m);
   const bool is_done = !(letters & (is::unfinished | is::bill_of_materials));
-  if (m.item_refused.where)
-    return refuse_filing("Inventory error", m.item_refused.where, m.item_refused.line);
-  if (m.account_refused.where)
-    return refuse_filing("G/L error", m.account_refused.where, m.account_refused.line);
-  if (m.at.number.empty()) return refuse_filing("Process number error", m.at.number);
-  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
-    return refuse_filing("Can't alter voided document");
-  if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
-  if (!is_found(m.at.bill, bill_not_found) || !is_found(m.at.order, order_not_found) ||
-      !is_found(m.at.name, "Name error"))
+  if (!head_accepted(m, m.at.number, m.at.flags) || !is_found(m.at.bill, bill_not_found) ||
+      !is_found(m.at.order, order_not_found) || !is_found(m.at.name, "Name error"))
     return false;
   if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true)))
     return false;

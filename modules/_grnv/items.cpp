@@ -145,13 +145,11 @@ void forget_costs(const invoice_block& m, int line) {
 
 void put_back_costs(invoice_block& m, int line) {
   const sold_line_typed_over& over = *typed_over_on(m, line);
-  const auto before = [&over](field f) { return f.in(over.screen); };
-  const bool is_for_another = over.customer != m.at.customer.link();
+  if (over.customer != m.at.customer.link()) return;
   for (const field f : {m.own.cost_account, m.own.stock_account})
-    if (!is_for_another) f.put_account(before(f).account(over.from), line);
+    f.put_account(f.in(over.screen).account(over.from), line);
   const bool has_same_lot = over.lot == m.at.lot().link(line);  // another has as many seeds in more pounds
-  if (!over.is_measured_anew && !is_for_another && has_same_lot)
-    m.own.fee.put(before(m.own.fee).text(over.from), line);
+  if (!over.is_measured_anew && has_same_lot) m.own.fee.put(over.text(m.own.fee), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.
@@ -162,16 +160,52 @@ void renew_words(const invoice_block& m, int line) {
     if (!is_typed(f, line)) f.put("", line);
 }
 
-void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
-  // One was sold; more can be typed, or scanned.
-  if (scanned) return (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);
-  if (!moves_on()) return;
-  if (!m.at.price.number(line) && !m.at.ordered.empty(line))
-    m.at.price.go(line);
-  else if (last != line)
-    m.at.ordered.go(last + 1);
+// The line as it was before other seed was typed there.
+struct former_item {
+  former_item(const invoice_block& m, int line)
+      : variety(m.at.item.link(line)),
+        lot(m.at.lot().link(line)),
+        costs_as_ordered(m.at.source.link(line) && !m.at.price.empty(line) && !is_typed(m.at.price, line) &&
+                         exact_price(m, line) == price_in_order(m, line)) {}
+  const mlDMA variety, lot;
+  const bool costs_as_ordered;
+};
+
+// What a slip has taken from the line comes back to it, as does its order.
+void price_seed(invoice_block& m, const former_item& before, int line) {
+  if (put_back_typed_over(m, line)) {
+    put_back_costs(m, line);
+    if (const int mix = mix_typed_meanwhile(m, line)) ordered_typed(m, mix);
+  } else if (before.variety && before.variety != m.at.item.link(line)) {
+    return_to_order(m, line);
+  } else if (before.costs_as_ordered && before.lot != m.at.lot().link(line)) {
+    cost_as_ordered(m, line);  // a pound of pure live seed is another part of this lot
+  }
 }
 
+void sell_one(invoice_block& m, int line) {
+  for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
+  price_lines(m, line);
+  take_customers_discount(m, line);
+}
+
+void put_costs(invoice_block& m, int line) {
+  const std::string fee = m.own.fee.text(line);  // of the same lot, which was typed once more
+  renew_fees(m, line);
+  if (!fee.empty()) m.own.fee.put(fee, line);
+  note_credited_line(m, line);
+  put_cost_accounts(m, line);
+}
+
+void take_scanned_item(invoice_block& m, int line) {
+  m.scan_pending = false;
+  take_scanned_lot(m, line, item_field);
+  if (!m.at.lot().link(line)) return;
+  renew_line(m, line);
+  add_up_invoice(m);
+  if (m.at_till) show_line_to_customer(m, line);
+  (m.opened_at_till ? m.at.shipped : m.at.ordered).go(line);  // one was sold; more can be typed, or scanned
+}
 }
 
 int item_field() {
@@ -182,55 +216,30 @@ int item_field() {
   if (task->reqevent == field_event::delete_line || has_ended_with(m.scan_lead)) return quantity_field();
   const bool is_code = m.scan_pending && *task->edit_text && !std::strchr(task->edit_text, '.');
   if ((has_ended_with(m.scan_end) || is_code) && may_change(m)) {
-    m.scan_pending = false;
-    take_scanned_lot(m, line, item_field);
-    if (m.at.lot().link(line)) {
-      renew_line(m, line);
-      add_up_invoice(m);
-      if (m.at_till) show_line_to_customer(m, line);
-      place_cursor(m, line, line, true);
-    }
+    take_scanned_item(m, line);
     return 0;
   }
-  const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const former_item before(m, line);
   const typed_cells his({m.own.fee, m.own.cost_account, m.own.stock_account, m.at.vat}, line);
-  const bool costs_as_ordered = m.at.source.link(line) && !m.at.price.empty(line) &&
-                                !is_typed(m.at.price, line) &&
-                                exact_price(m, line) == price_in_order(m, line);
-  const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
+  const bool is_whole_package = *task->edit_text == '.';
   if (!star_typed() && may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,
           {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
           m.keeps_prices)) {
-    if (variety_before != m.at.item.link(line)) add_up_invoice(m);  // one that was refused is gone
+    if (before.variety != m.at.item.link(line)) add_up_invoice(m);  // one that was refused is gone
     return 0;
   }
   if (m.opened_at_till) name_cash_customer(m);
-  if (variety_before != m.at.item.link(line) || lot_before != m.at.lot().link(line)) forget_costs(m, line);
+  if (before.variety != m.at.item.link(line) || before.lot != m.at.lot().link(line)) forget_costs(m, line);
   if (!m.at.item.link(line)) {
     add_up_invoice(m);
     return 0;
   }
-  if (put_back_typed_over(m, line)) {
-    put_back_costs(m, line);
-    if (const int mix = mix_typed_meanwhile(m, line)) ordered_typed(m, mix);
-  } else if (variety_before && variety_before != m.at.item.link(line)) {
-    return_to_order(m, line);
-  } else if (costs_as_ordered && lot_before != m.at.lot().link(line)) {
-    cost_as_ordered(m, line);  // a pound of pure live seed is another part of this lot
-  }
-  if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
-    for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
-    price_lines(m, line);
-    take_customers_discount(m, line);
-  }
-  const std::string fee = m.own.fee.text(line);  // of the same lot, which was typed once more
-  renew_fees(m, line);
-  if (!fee.empty()) m.own.fee.put(fee, line);
-  note_credited_line(m, line);
-  put_cost_accounts(m, line);
+  price_seed(m, before, line);
+  if (m.opened_at_till && !is_whole_package && m.at.shipped.empty(line)) sell_one(m, line);
+  put_costs(m, line);
   renew_line(m, line);
   his.put(line);
   add_up_invoice(m);
@@ -240,8 +249,7 @@ int item_field() {
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide
-  const int last = offer_discounts(m, line);
-  place_cursor(m, line, last, false);
+  go_on_behind_item(m, line, offer_discounts(m, line));
   return 0;
 }
 

@@ -403,6 +403,44 @@ mlDMA order_left_in_head(const invoice_block& m) {
   return n ? occ_value(stored, seed_invoice::value::order, n) : 0;
 }
 
+// Gives where the order's lines stand now, as many as there is room for.
+std::vector<int> put_lines(invoice_block& m, const record_buffer* order, const std::vector<int>& coming,
+                           typed_line& typed, int& line) {
+  std::vector<int> taken;
+  for (const int from : coming) {
+    const int place = place_for(m, line);
+    if (!place) {
+      show_alert(alert::error, "Invoice can't have more than 500 lines");
+      break;
+    }
+    line = line_outside_mix(m, order, from, place);
+    take_line(m, order, from, line, typed);
+    taken.push_back(line);
+  }
+  return taken;
+}
+
+// What the clerk had typed there before holds for the order's lines, too.
+void settle_taken(invoice_block& m, const std::vector<int>& taken, typed_line& typed, bool has_discounts) {
+  const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
+  const bool is_asked_for = typed.variety && !typed.has_come_with_order;
+  mean_single_line(m, taken, typed);
+  for (const int one : taken) {
+    keep_quantities(m, one, typed);
+    for (typed_line& other : typed.left_with_it) keep_quantities(m, one, other);
+    keep_terms(m, one, typed);
+    if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
+  }
+  if (has_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
+  follow_list(m);
+  for (const int one : taken) {  // a mix goes by the lines below it
+    if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
+    settle_rest_of_mix(m, one);
+    renew_line(m, one);
+  }
+  if (is_asked_for) note_asked_for(m, taken);
+}
+
 // False: nothing more shall be taken. The discounts of a line come with it, unless there are some already.
 bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
   record_ptr stored = order_to_take(m, wanted.order);
@@ -421,35 +459,9 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
       read_of(m.database, T_SEED_ORDER, typed.former ? typed.former : order_left_in_head(m));
   take_currency(m, order.get(), by_mistake, line);
   note_order(m, order.get());
-  std::vector<int> taken;
-  for (const int from : coming) {
-    const int place = place_for(m, line);
-    if (!place) {
-      show_alert(alert::error, "Invoice can't have more than 500 lines");
-      break;
-    }
-    line = line_outside_mix(m, order.get(), from, place);
-    take_line(m, order.get(), from, line, typed);
-    taken.push_back(line);
-  }
+  const std::vector<int> taken = put_lines(m, order.get(), coming, typed, line);
   if (taken.empty()) return false;
-  const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
-  const bool is_asked_for = typed.variety && !typed.has_come_with_order;
-  mean_single_line(m, taken, typed);
-  for (const int one : taken) {
-    keep_quantities(m, one, typed);
-    for (typed_line& other : typed.left_with_it) keep_quantities(m, one, other);
-    keep_terms(m, one, typed);
-    if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
-  }
-  if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
-  follow_list(m);
-  for (const int one : taken) {  // a mix goes by the lines below it
-    if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
-    settle_rest_of_mix(m, one);
-    renew_line(m, one);
-  }
-  if (is_asked_for) note_asked_for(m, taken);
+  settle_taken(m, taken, typed, !needs_discounts);
   typed.former = 0;
   if (by_mistake) document_replaces(m, typed.wrong, wanted.order);
   if (former)

@@ -56,11 +56,7 @@ int date_field() {
 
 int terms_field() {
   bill_block& m = current_bill();
-  purchase_terms_field(m);
-  if (was_edited()) {
-    renew_due_date(m);
-    m.paid_settled = false;
-  }
+  bill_terms_field(m);
   calculate_totals(m);
   return 0;
 }

@@ -6,6 +6,7 @@
 #include "grvb.h"
 #include "modules/buying/labels.h"
 #include "modules/document/bound.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -133,25 +134,9 @@ constexpr document_column columns[] = {
 
 // The screen ------------------------------------------------------------------------------------------------
 
-// A percentage that the company has set: 6 is 60000.
-amount rate_setting(const char* keyword) {
-  char percent[100] = "";
-  get_setting(nullptr, -1, keyword, percent);
-  return text_to_int64(num_text_scale_up(percent, 4, sizeof percent - 1));
-}
-
 void read_tax(bill_block& m) {
   m.has_tax = setting_is_on("VAT", -1) || setting_is_on("GST", -1);
-  if (!m.has_tax) return;
-  amount* const rates[] = {&m.seed_tax, &m.other_tax, &m.service_tax};
-  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
-  amount usual = 0;
-  for (int n = 0; n < 3; ++n) {
-    *rates[n] = rate_setting(keywords[n]);
-    if (!usual) usual = *rates[n];
-  }
-  for (amount* rate : rates)
-    if (!*rate) *rate = usual;
+  if (m.has_tax) read_tax_rates({&m.seed_tax, &m.other_tax, &m.service_tax});
 }
 
 void started(document_block& b) {

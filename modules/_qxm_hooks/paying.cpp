@@ -552,6 +552,26 @@ payment_plan plan_for(const record_buffer* receipt, written_checks& written) {
   return p;
 }
 
+// Gives how many were filed. None is any more after one that couldn't be: `trouble` tells why.
+int write_checks(const payment_plan& p, std::string& trouble) {
+  int written = 0;
+  std::vector<std::string> voided = p.voided;
+  for (const auto* all : {&p.nurseries, &p.others})
+    for (const check& c : *all) {
+      const amount total = c.total();
+      const bool is_marketers = c.payee == own_code(), is_due = is_marketers ? total != 0 : total > 0;
+      if (!(is_due || (!total && c.takes_back)) || c.payee.empty()) continue;
+      trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
+      if (!trouble.empty()) {
+        trouble = "The check to " + c.payee + " has not been filed.\n" + trouble;
+        return written;
+      }
+      ++written;
+    }
+  trouble = void_checks(voided);  // he gets no other
+  return written;
+}
+
 // A blank one stands for that which was filed last. "": what is on the screen isn't filed.
 std::string receipt_at_hand() {
   const std::string mode = labelled("@").text();
@@ -594,21 +614,8 @@ int pay_on_receipt() {
     unhelp();
     return 0;
   }
-  int written = 0;
   std::string trouble;
-  std::vector<std::string> voided = p.voided;
-  for (const auto* all : {&p.nurseries, &p.others})
-    for (const check& c : *all) {
-      const amount total = c.total();
-      const bool is_marketers = c.payee == own_code(), is_due = is_marketers ? total != 0 : total > 0;
-      if (!trouble.empty() || !(is_due || (!total && c.takes_back)) || c.payee.empty()) continue;
-      trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
-      if (trouble.empty())
-        ++written;
-      else
-        trouble = "The check to " + c.payee + " has not been filed.\n" + trouble;
-    }
-  if (trouble.empty()) trouble = void_checks(voided);  // he gets no other
+  const int written = write_checks(p, trouble);
   unhelp();
   if (!trouble.empty()) show_alert(alert::error, trouble.c_str());
   show_alert(alert::plain,

@@ -136,23 +136,33 @@ bool unpost_recommendation(filing& f, undo) {
 
 // The change log shows these lines of both versions ---------------------------------------------------------
 
-std::vector<std::string> audit_lines(const document_block& b, const record_buffer* r) {
+namespace {
+
+struct audited_version {
+  const document_block& b;
+  const record_buffer* r;
+  std::vector<std::string> lines = {};
+
   using text = agronote::text;
   using value = agronote::value;
   using fixed = agronote::fixed;
-  std::vector<std::string> lines;
-  const auto add = [&lines](const char* caption, const std::string& what) {
-    lines.push_back(caption + what);
-  };
-  const auto figure = [r](fixed_place place, const char* picture) {
-    return get::trimmed(get::pictured(picture, fixed_int(r, place)));
-  };
-  const auto date = [](std::uint16_t day) {
+
+  void add(const char* caption, const std::string& what) { lines.push_back(caption + what); }
+  void add_figure(const char* caption, fixed_place place, const char* picture) {
+    add(caption, get::trimmed(get::pictured(picture, fixed_int(r, place))));
+  }
+  static std::string date(std::uint16_t day) {
     char digits[12];
     return day ? get::pictured("' /  /   '", date_day_to_mmddyyyy(day, digits)) : "";
-  };
-  const auto name = [&](int who) { return name_of(b, occ_value(r, who, 1)); };
+  }
 
+  void add_head();
+  void add_crop();
+  void add_notices();
+  void add_labels();
+};
+
+void audited_version::add_head() {
   add("Number: ", text_in(r, text::number));
   add("App Method: ", text_in(r, text::method));
   add("Adjustment: ", text_in(r, text::adjustment));
@@ -160,27 +170,28 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
   add("App Note: ", text_in(r, text::application_note));
   add("Compl Note: ", text_in(r, text::completion_note));
   add("Spec Instructions: ", text_in(r, text::instructions));
-  add("Net Acres: ", figure(fixed::net_acres, "##,###^###"));
-  add("Acres Adjust: ", figure(fixed::acres_adjustment, "##,###^###"));
-  add("App Cost: ", figure(fixed::application_cost, "##,###^##"));
-  add("Chem Cost: ", figure(fixed::chemical_cost, "##,###^##"));
-  add("Pct Coverate: ", figure(fixed::coverage, "###^##"));
+  add_figure("Net Acres: ", fixed::net_acres, "##,###^###");
+  add_figure("Acres Adjust: ", fixed::acres_adjustment, "##,###^###");
+  add_figure("App Cost: ", fixed::application_cost, "##,###^##");
+  add_figure("Chem Cost: ", fixed::chemical_cost, "##,###^##");
+  add_figure("Pct Coverate: ", fixed::coverage, "###^##");
   add("App Date: ", date(day_in(r, fixed::applied)));
   add("Compl Date: ", date(day_in(r, fixed::completed)));
   char letters[64];
   add("Flag: ", flags_to_text(static_cast<std::uint32_t>(fixed_int(r, fixed::flags)), letters));
-  if (const record_ptr crop = agro_record(b, occ_value(r, value::crop, 1))) {
-    const record_ptr grower = agro_record(b, occ_value(crop.get(), crop::value::grower, 1)),
-                     plant = agro_record(b, occ_value(crop.get(), crop::value::plant, 1));
-    add("Crop ID: ", text_in(crop.get(), crop::text::code));
-    add("Grower: ", name_of(b, occ_value(grower.get(), grower::value::name, 1)));
-    add("Plant: ", text_in(plant.get(), plant::text::name));
-  }
-  add("Scout: ", name(value::scout));
-  add("Advisor: ", name(value::adviser));
-  add("Supplier: ", name(value::supplier));
-  add("Applicator: ", name(value::applicator));
+}
 
+void audited_version::add_crop() {
+  const record_ptr crop = agro_record(b, occ_value(r, value::crop, 1));
+  if (!crop) return;
+  const record_ptr grower = agro_record(b, occ_value(crop.get(), crop::value::grower, 1)),
+                   plant = agro_record(b, occ_value(crop.get(), crop::value::plant, 1));
+  add("Crop ID: ", text_in(crop.get(), crop::text::code));
+  add("Grower: ", name_of(b, occ_value(grower.get(), grower::value::name, 1)));
+  add("Plant: ", text_in(plant.get(), plant::text::name));
+}
+
+void audited_version::add_notices() {
   add("", "Date Notif{{x70}}Time Notif{{x130}}Person Notif");
   const column on(r, text::told_date), at(r, text::told_time), how(r, text::told_by),
       whom(r, text::told_person);
@@ -188,7 +199,9 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
     if (!on[n].empty() || !at[n].empty())
       add("", date(date_text_to_day(on[n].c_str())) + "{{x70}}" + get::pictured("' :  '", at[n]) + " " +
                   how[n] + "{{x130}}" + whom[n]);
+}
 
+void audited_version::add_labels() {
   add("", "Label ID{{x60}}Chemical{{r205}}Rate/Ac{{r270}}Total Appl{{x285}}Pest");
   const column rates(r, text::rate), totals(r, text::total);
   for (int n = 1; n <= occ_count_values(r, value::label); ++n) {
@@ -201,5 +214,21 @@ std::vector<std::string> audit_lines(const document_block& b, const record_buffe
                 get::trimmed(get::pictured("##,###^###", totals.number(n))) + "{{x285}}" +
                 text_in(pest.get(), pest::text::name));
   }
-  return lines;
+}
+
+}
+
+std::vector<std::string> audit_lines(const document_block& b, const record_buffer* r) {
+  using value = agronote::value;
+  audited_version v{.b = b, .r = r};
+  v.add_head();
+  v.add_crop();
+  for (const auto& [caption, who] : {std::pair{"Scout: ", value::scout},
+                                     {"Advisor: ", value::adviser},
+                                     {"Supplier: ", value::supplier},
+                                     {"Applicator: ", value::applicator}})
+    v.add(caption, name_of(b, occ_value(r, who, 1)));
+  v.add_notices();
+  v.add_labels();
+  return v.lines;
 }

@@ -192,6 +192,13 @@ int vendors_number_field(purchase_block& m) {
 
 void find_vendors_invoice(purchase_block& m) { find_by_vendors_number(m, m.bill.vendors_number.text()); }
 
+void bill_terms_field(purchase_block& m) {
+  purchase_terms_field(m);
+  if (!was_edited()) return;
+  renew_due_date(m);
+  m.paid_settled = false;
+}
+
 // Memos can't be loaded on this screen, and what is void is told by the journal record.
 int bill_flag_field(purchase_block& m) {
   const PWS* task = current_pws();

@@ -14,6 +14,7 @@ int bill_number_field(purchase_block&);
 int vendors_number_field(purchase_block&);
 void find_vendors_invoice(purchase_block&);  // by the number that stands there, when the vendor is typed after it
 int bill_flag_field(purchase_block&);
+void bill_terms_field(purchase_block&);
 int authorisation_field(purchase_block&);
 int control_total_field(purchase_block&);
 // Freight, and the prices that the clerk has typed, are the vendor's own figures, in whatever currency his

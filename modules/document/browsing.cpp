@@ -597,6 +597,23 @@ static bool is_half_typed(const document_block& b) {
          text_compare(task->edit_text, task->before_text);
 }
 
+// Before or behind the one that was shown; 0: none.
+static mlDMA find_beside(document_block& b, bool back, mlDMA shown) {
+  const bool goes_by_number = back && !b.seek.key_count;
+  if (goes_by_number && b.kind->number) {
+    start_at_number(b);
+  } else if (goes_by_number && !shown) {  // else the walk goes on from where it has found that
+    if (const mlDMA left = step_back_to_left(b, browsed_index(b))) return left;
+  }
+  record_ptr r = step_to_match(b, back, true);
+  // The number of a new document may come before all others: those that a marketer sends are QX100 and so on.
+  if (!r && goes_by_number && !shown) {
+    forget_position(b);
+    r = step_to_match(b, true, true);
+  }
+  return r ? head_of(r.get())->address : 0;
+}
+
 void browse_documents(document_block& b, browse way) {
   PWS* task = current_pws();
   task->raise(flag::jump);  // the cursor stays
@@ -608,39 +625,20 @@ void browse_documents(document_block& b, browse way) {
   task->pick_list.state = 0;
   reset_ctrlc();
 
-  mlDMA found = 0;
-  if (way == browse::previous && !b.seek.key_count) {
-    if (b.kind->number)
-      start_at_number(b);
-    else if (!shown)  // else the walk goes on from where it has found the one on the screen
-      found = step_back_to_left(b, browsed_index(b));
-  }
-  if (way == browse::list) {
-    if (shown || !b.number_typed)
-      forget_position(b);  // a list has them all; behind a number that was only typed, those from there
-    found = pick_from_list(b);
-  } else if (!found) {
-    record_ptr r = step_to_match(b, way == browse::previous, true);
-    // The number of a new document may come before all others: those that a marketer sends are QX100 and so
-    // on.
-    if (!r && way == browse::previous && !shown && !b.seek.key_count) {
-      forget_position(b);
-      r = step_to_match(b, true, true);
-    }
-    if (r) found = head_of(r.get())->address;
-  }
-  if (found) {
+  const bool lists = way == browse::list, back = way == browse::previous;
+  if (lists && (shown || !b.number_typed))
+    forget_position(b);  // a list has them all; behind a number that was only typed, those from there
+  if (const mlDMA found = lists ? pick_from_list(b) : find_beside(b, back, shown)) {
     show_document(b, found);
     return;
   }
   // Whoever only closes the list goes on where he was.
-  if (way == browse::list && !task->pick_list.rows.empty()) {
+  if (lists && !task->pick_list.rows.empty()) {
     show_mode(b, "Add:");
     if (shown) show_document(b, shown);
     return;
   }
-  show_alert(alert::plain, way == browse::previous ? "At beginning of file - no more matches"
-                                                   : "At end of file - no more matches");
+  show_alert(alert::plain, back ? "At beginning of file - no more matches" : "At end of file - no more matches");
   task->raise(flag::keep_keys);
   clear_document(b);
 }

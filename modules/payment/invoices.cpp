@@ -378,21 +378,18 @@ bool balance_is_as_listed(const payment_block& b, int line) {
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.amount, line);
 }
 
-mlDMA pick_unpaid(const payment_block& b) {
-  using namespace get::shown_as;
+namespace {
+
+struct unpaid_row {
+  std::int64_t day;
+  std::string number;
+  mlDMA address;  // of the invoice, or of the account that has money of his
+  std::vector<std::string> cells;
+  std::string on_paper = "";
+};
+
+void list_unpaid_invoices(const payment_block& b, std::vector<unpaid_row>& unpaid) {
   const payment_kind& kind = kind_of(b);
-  if (!b.at.name.link()) {
-    show_alert(alert::refusal, "Whose invoices? The name comes first.");
-    return 0;
-  }
-  struct row {
-    std::int64_t day;
-    std::string number;
-    mlDMA address;
-    std::vector<std::string> cells;
-    std::string on_paper = "";
-  };
-  std::vector<row> unpaid;
   get::for_each_journal(kind.invoice_source, b.at.name.link(), [&](const record_ptr& journal) {
     const std::int64_t has = fixed_int(journal.get(), tj::fixed::flags);
     const mlDMA address = occ_value(journal.get(), tj::value::document, 1);
@@ -411,32 +408,47 @@ mlDMA pick_unpaid(const payment_block& b) {
           money_text(invoice.total()), money_text(open)},
          invoice.number_on_paper()});
   });
+}
+
+void list_balances(const payment_block& b, std::vector<unpaid_row>& unpaid) {
   constexpr std::int64_t last = INT64_MAX;
   for (const auto& [account, left] :
        owed_without_invoice(b, current_pws()->curline, less_paid_by::other_lines)) {
-    const bool is_prepaid = (kind.source == tj::kind::disbursement && left < 0) ||
+    const bool is_prepaid = (kind_of(b).source == tj::kind::disbursement && left < 0) ||
                             fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
     unpaid.push_back({last,
                       "",
                       account.account,
                       {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(left)}});
   }
-  std::ranges::sort(unpaid, {}, [](const row& r) { return std::pair(r.day, r.number); });
+}
+}
+
+mlDMA pick_unpaid(const payment_block& b) {
+  using namespace get::shown_as;
+  if (!b.at.name.link()) {
+    show_alert(alert::refusal, "Whose invoices? The name comes first.");
+    return 0;
+  }
+  std::vector<unpaid_row> unpaid;
+  list_unpaid_invoices(b, unpaid);
+  list_balances(b, unpaid);
+  if (unpaid.empty()) {
+    show_alert(alert::plain, "There are no unpaid invoices.");
+    return 0;
+  }
+  std::ranges::sort(unpaid, {}, [](const unpaid_row& r) { return std::pair(r.day, r.number); });
   std::vector<get::row_list::column> columns{{"Date", 70, visible | centred | date},
                                              {"Invoice", 120},
                                              {"Description", 250},
                                              {"Amount", 110, figure},
                                              {"Balance", 110, figure}};
-  if (kind.invoices.partners_number) {
+  if (kind_of(b).invoices.partners_number) {
     columns[1].title = "Control";
     columns.insert(columns.begin() + 1, {"Invoice", 120});
-    for (row& r : unpaid) r.cells.insert(r.cells.begin() + 1, r.on_paper);
+    for (unpaid_row& r : unpaid) r.cells.insert(r.cells.begin() + 1, r.on_paper);
   }
   get::row_list list("Unpaid invoices", "", columns);
-  for (const row& r : unpaid) list.add(r.address, r.cells);
-  if (!list.count()) {
-    show_alert(alert::plain, "There are no unpaid invoices.");
-    return 0;
-  }
+  for (const unpaid_row& r : unpaid) list.add(r.address, r.cells);
   return list.choose();
 }

@@ -209,7 +209,7 @@ std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sa
 
 // Without the department, where that was the one of the whole invoice: a memo has its own in its head.
 composite_account account_on(const record_buffer* sale, const record_buffer* journal, int line) {
-  composite_account a = posted_account(journal, static_cast<int>(number_in(sale, text::sales_posting, line))),
+  composite_account a = posted_account(journal, posting_in(sale, text::sales_posting, line)),
                     head = centres_in(sale, value::centres);
   if (!head.centres[0]) head.centres[0] = get_global_record()->default_centre;
   if (std::ranges::equal(a.centres, head.centres)) std::ranges::fill(a.centres, 0);
@@ -411,6 +411,39 @@ bool costs_as_charged(const seed_sale_block& m, int line, const returned& what, 
     return d.name == what.discount && is_same(now, d.price);
   });
 }
+
+// What the customer still has of goods that were sold to him, once the line has brought its part back.
+struct rest_of_sale {
+  double quantity = 0;
+  amount worth = 0, worth_in_full = 0;  // with and without its discount
+  amount cents = 0;                     // that rounding can have cost
+
+  void add(double more, amount charged, amount in_full) {
+    quantity += more;
+    worth += charged;
+    worth_in_full += in_full;
+    ++cents;
+  }
+};
+
+rest_of_sale left_of_sale(const seed_sale_block& m, int line, const record_buffer* sale,
+                          const sold_lines_of& sold, const returned& what, told how, bool foreign) {
+  rest_of_sale rest;
+  const auto add_filed = [&](const record_buffer* r) {
+    const filed_sale filed(r, seed_figures, foreign);
+    for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
+      if (sold.is_on(r, n))
+        rest.add(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how),
+                 filed.sign * filed.charged(n));
+  };
+  add_filed(sale);
+  for (const record_ptr& memo : other_memos(m, sale)) add_filed(memo.get());
+  for (int n = 1; n <= what.item; ++n)
+    if (sold.is_on_screen(m, n))
+      rest.add(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
+               charged_above(m, line, n, what, how), n < line ? m.at.amount.number(n) : 0);
+  return rest;
+}
 }
 
 static amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
@@ -436,39 +469,21 @@ static amount worth_coming_back(const seed_sale_block& m, int line, amount by_pr
       full_worth(m.at.shipped.quantity(line), rounded_quotient(charged.off, exact_units), charged.off);
 
   const sold_lines_of sold(m, record.get(), what.item);
-  double open = 0;
-  amount left = 0, cents = 0;  // that rounding can have cost
-  amount left_in_full = 0;     // without the discount
-  const auto count = [&](double quantity, amount worth, amount in_full) {
-    open += quantity;
-    left += worth;
-    left_in_full += in_full;
-    ++cents;
-  };
-  const auto count_filed = [&](const record_buffer* r) {
-    const filed_sale filed(r, seed_figures, foreign);
-    for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
-      if (sold.is_on(r, n))
-        count(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how),
-              filed.sign * filed.charged(n));
-  };
-  count_filed(record.get());
-  for (const record_ptr& memo : other_memos(m, record.get())) count_filed(memo.get());
-  for (int n = 1; n <= what.item; ++n)
-    if (sold.is_on_screen(m, n))
-      count(in_own_unit(sold.goods, bulk_quantity(m, sold.goods, n), unit_of(m, n)),
-            charged_above(m, line, n, what, how), n < line ? m.at.amount.number(n) : 0);
-  if (std::fabs(open) > rounding) return was_on_several ? tell(by_price, off_together) : by_price;
+  const rest_of_sale rest = left_of_sale(m, line, record.get(), sold, what, how, foreign);
+  if (std::fabs(rest.quantity) > rounding) return was_on_several ? tell(by_price, off_together) : by_price;
   int parts = 1;  // of a mix, which is worth what they are
   if (sold.goods.has_class("OSM"))
     for (sold_lines lines(m); lines.is_component(line + parts);) ++parts;
-  const auto is_near = [rounding = cents * parts](amount a, amount b) { return std::abs(a - b) <= rounding; };
-  const amount in_full = -left_in_full, off = left - left_in_full,
+  const auto is_near = [rounding = rest.cents * parts](amount a, amount b) {
+    return std::abs(a - b) <= rounding;
+  };
+  const amount in_full = -rest.worth_in_full, off = rest.worth - rest.worth_in_full,
                expected = was_on_several ? off_together : discount_on(in_full, discount);
   if (discount && is_near(in_full, by_price) && is_near(off, expected)) return tell(in_full, off);
-  if (was_on_several) return tell(by_price, is_near(by_price + left, expected) ? by_price + left : expected);
-  const amount rest = -rounded_product(left, all, all - discount);
-  return is_near(rest, by_price) ? rest : by_price;
+  if (was_on_several)
+    return tell(by_price, is_near(by_price + rest.worth, expected) ? by_price + rest.worth : expected);
+  const amount whole = -rounded_product(rest.worth, all, all - discount);
+  return is_near(whole, by_price) ? whole : by_price;
 }
 
 amount worth_of_part(const seed_sale_block& m, int line, amount by_price) {

@@ -129,7 +129,14 @@ int last_discount(const seed_sale_block& m, int line) {
   return last_discount(m, get::read(T_ITEM, m.at.item.link(line)).get(), line);
 }
 
-// Gives the last line that belongs to the item then.
+void go_on_behind_item(const seed_sale_block& m, int line, int last) {
+  if (!moves_on()) return;
+  if (!m.at.price.number(line) && !m.at.ordered.empty(line))
+    m.at.price.go(line);
+  else if (last != line)
+    m.at.ordered.go(last + 1);
+}
+
 int offer_discounts(seed_sale_block& m, int line) {
   if (m.at.credited.link() && m.at.shipped.quantity(line) < 0) return take_discounts_back(m, line);
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));

@@ -522,6 +522,63 @@ void forget_typed_over(seed_sale_block& m) {
   m.agreed_mixes->clear();
 }
 
+// What the seed, its lot and the customer bring with them.
+static void put_back_words(seed_sale_block& m, const sold_line_typed_over& over, int line) {
+  const seed_sale_fields& at = m.at;
+  const auto put_back = [&](field f) { f.put(over.text(f), line); };
+  const bool has_same_lot = at.lot().link(line) == over.lot;
+  const std::string tax_mark = at.taxable.text(line), agreement = at.agreement.text(line);
+  if (has_same_lot)
+    for (const auto column : brought_by_lot) put_back(at.*column);
+  const std::string package = at.package.text(line);
+  for (const auto column : brought_by_variety) put_back(at.*column);
+  if (over.is_measured_anew) at.package.put(package, line);
+  put_back(at.description);
+  if (over.customer == at.customer.link()) {
+    for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
+    put_if_empty(at.discount, over.text(at.discount), line);
+    if (has_same_lot || !at.credited.link())
+      at.account.put_account(at.account.in(over.screen).account(over.from), line);
+  } else {  // that is for the right one
+    at.taxable.put(tax_mark, line);
+    at.agreement.put(agreement, line);
+  }
+  const amount acres = at.acres.in(over.screen).number();
+  if (acres && acres != at.acres.number() && acres_named(at.description.text(line)) == acres)
+    name_acres(m, at.acres.number(), line);
+}
+
+static void put_back_cost(seed_sale_block& m, const sold_line_typed_over& over, int line) {
+  if (!over.is_measured_anew) m.at.unit.put(over.text(m.at.unit), line);
+  if (m.at.lot().link(line) == over.lot && !over.is_measured_anew)
+    put_money_or_none(m, m.at.unit_cost, over.number(m.at.unit_cost), line);
+  else
+    put_cost(m, line);
+}
+
+// One that was agreed on. Else the list's, which may be another one by now.
+static void put_back_price(seed_sale_block& m, const sold_line_typed_over& over, int line) {
+  const seed_sale_fields& at = m.at;
+  const seed_unit sold_by{over.text(at.unit), over.text(at.package)};
+  const amount listed = exact_price(m, line);
+  double price = static_cast<double>(exact_price(over.number(at.price), over.number(at.exact_price)));
+  const bool was_anothers = over.is_listed && over.customer != at.customer.link();
+  const bool stays = over.is_agreed && !was_anothers &&
+                     to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price);
+  if (!stays) {
+    clear_money(m, at.price, line);
+  } else {
+    put_exact_price(m, std::llround(price), line);
+    if (is_typed(at.price.in(over.screen), over.from)) mark_typed(at.price, line);
+  }
+  price_lines(m, line);
+  follow_price(m, line, listed);
+  put_money_or_none(m, at.amount, over.number(at.amount), line);
+  if (!over.is_in_agreed_mix) return;
+  sold_lines lines(m);
+  lines.keep_agreed_price(lines.mix_above(line));
+}
+
 bool put_back_typed_over(seed_sale_block& m, int line) {
   sold_line_typed_over* const noted = typed_over_on(m, line);
   if (!noted || !noted->is_replaced || m.at.item.link(line) != noted->variety) return false;
@@ -529,61 +586,12 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   const sold_line_typed_over& over = *noted;
   const seed_sale_fields& at = m.at;
   const typed_cells his = typed_on_line(m, line);
-  const auto before = [&](field f) { return f.in(over.screen); };
-  const auto put_back = [&](field f) { f.put(before(f).text(over.from), line); };
-  const bool has_same_lot = at.lot().link(line) == over.lot;
-  const std::string tax_mark = at.taxable.text(line), agreement = at.agreement.text(line);
-  if (has_same_lot)
-    for (const auto column : brought_by_lot) put_back(at.*column);
-  const std::string package = at.package.text(line);
-  for (const auto column : brought_by_variety) put_back(at.*column);
-  put_back(at.description);
-  if (over.customer == at.customer.link()) {
-    for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
-    put_if_empty(at.discount, before(at.discount).text(over.from), line);
-    if (has_same_lot || !at.credited.link())
-      at.account.put_account(before(at.account).account(over.from), line);
-  } else {  // that is for the right one
-    at.taxable.put(tax_mark, line);
-    at.agreement.put(agreement, line);
-  }
-
-  const amount acres = at.acres.in(over.screen).number();
-  if (acres && acres != at.acres.number() && acres_named(at.description.text(line)) == acres)
-    name_acres(m, at.acres.number(), line);
-
-  const seed_unit sold_by{before(at.unit).text(over.from), at.package.text(line)};
-  if (over.is_measured_anew)
-    at.package.put(package, line);
-  else
-    at.unit.put(sold_by.unit, line);
-  if (has_same_lot && !over.is_measured_anew)
-    put_money_or_none(m, at.unit_cost, before(at.unit_cost).number(over.from), line);
-  else
-    put_cost(m, line);
-
-  const amount listed = exact_price(m, line);
-  double price = static_cast<double>(
-      exact_price(before(at.price).number(over.from), before(at.exact_price).number(over.from)));
-  const bool was_anothers = over.is_listed && over.customer != at.customer.link();
-  if (!over.is_agreed || was_anothers ||
-      !to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price)) {
-    clear_money(m, at.price, line);
-    price_lines(m, line);
-  } else {
-    put_exact_price(m, std::llround(price), line);
-    if (is_typed(before(at.price), over.from)) mark_typed(at.price, line);
-    price_lines(m, line);
-  }
-  follow_price(m, line, listed);
-  put_money_or_none(m, at.amount, before(at.amount).number(over.from), line);
-  if (over.is_in_agreed_mix) {
-    sold_lines lines(m);
-    lines.keep_agreed_price(lines.mix_above(line));
-  }
-  if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
+  put_back_words(m, over, line);
+  put_back_cost(m, over, line);
+  put_back_price(m, over, line);
+  if (at.vat) put_money_or_none(m, at.vat, over.number(at.vat), line);
   // Marked as pure live seed while the wrong one stood there: what it had then was by weight.
-  if (his.has(at.is_pls) && before(at.is_pls).empty(over.from) && !is_by_area(at.unit.text(line))) {
+  if (his.has(at.is_pls) && over.text(at.is_pls).empty() && !is_by_area(at.unit.text(line))) {
     measure_price(m, line, true);
     measure_cost(m, line, true);
   }

@@ -78,6 +78,9 @@ struct sold_line_typed_over {
   bool is_measured_anew;  // the clerk has changed these since
   bool is_in_agreed_mix;  // of which it is a part
   amount mix_ordered;     // that was typed for its mix meanwhile; 0: nothing
+
+  std::string text(field f) const { return f.in(screen).text(from); }  // that stood there
+  amount number(field f) const { return f.in(screen).number(from); }
 };
 
 // See agreed_mixes.cpp
@@ -327,6 +330,8 @@ void measure_quantity(const seed_sale_block&, field, int line, bool by_pls);  //
 void measure_price(const seed_sale_block&, int line, bool by_pls);       // likewise
 void measure_cost(const seed_sale_block&, int line, bool by_pls);
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
+// With Enter: to a price that the item lacks, or behind its discounts, the last of them on line `last`.
+void go_on_behind_item(const seed_sale_block&, int line, int last);
 // One below it, for as many units, with that exact price below 0.
 void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,
                      const composite_account&);

@@ -18,6 +18,25 @@ composite_account account_in_setting(const char* keyword, int scope) {
   return a;
 }
 
+static amount rate_setting(const char* keyword) {
+  char percent[100] = "";
+  get_setting(nullptr, -1, keyword, percent);
+  return text_to_int64(num_text_scale_up(percent, 4, sizeof percent - 1));
+}
+
+void read_tax_rates(const std::array<amount*, 3>& rates, std::initializer_list<const char*> otherwise) {
+  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
+  amount usual = 0;
+  for (std::size_t n = 0; n < rates.size(); ++n) {
+    *rates[n] = rate_setting(keywords[n]);
+    if (!usual) usual = *rates[n];
+  }
+  for (const char* keyword : otherwise)
+    if (!usual) usual = rate_setting(keyword);
+  for (amount* rate : rates)
+    if (!*rate) *rate = usual;
+}
+
 static bool refuse_unit(field unit, const char* why, int line) {
   show_alert(alert::refusal, why);
   unit.put(current_pws()->before_text, line);

@@ -1,5 +1,6 @@
 // What the fields of all seed documents share, purchases and sheets too.
 #pragma once
+#include <array>
 #include <functional>
 #include "grkit/packages.h"
 #include "modules/document/lines.h"
@@ -8,6 +9,10 @@ inline void put_if_empty(field f, const std::string& text, int line = 1) {
   if (f.empty(line)) f.put(text, line);
 }
 composite_account account_in_setting(const char* keyword, int scope = 0);  // no account: none is set
+
+// The company's rates for seed, other goods and services: 8.125 percent is 81250. One that isn't set is as
+// the others are, or else the first of the settings `otherwise`.
+void read_tax_rates(const std::array<amount*, 3>& rates, std::initializer_list<const char*> otherwise = {});
 
 // "LB" is one. "ALF301", a variety, would count acres by its first letter: false, after a message, and the
 // field holds what it held before.

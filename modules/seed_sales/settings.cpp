@@ -4,32 +4,8 @@
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "seed_sales.h"
+#include "seed_units.h"
 #include "tables/defaults.h"
-
-namespace {
-
-// A rate that the company's settings give in percent: 8.125 is 81250.
-amount rate_setting(const char* keyword) {
-  char percent[100] = "";
-  get_setting(nullptr, -1, keyword, percent);
-  return text_to_int64(num_text_scale_up(percent, 4, sizeof percent - 1));
-}
-
-// One that isn't set is as the others are.
-void read_tax_rates(seed_sale_block& m) {
-  amount usual = 0;
-  amount* const rates[] = {&m.seed_tax, &m.other_tax, &m.service_tax};
-  constexpr const char* keywords[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE"};
-  for (int n = 0; n < 3; ++n) {
-    *rates[n] = rate_setting(keywords[n]);
-    if (!usual) usual = *rates[n];
-  }
-  for (const char* keyword : {"VATRATE", "GSTRATE"})
-    if (!usual) usual = rate_setting(keyword);
-  for (amount* rate : rates)
-    if (!*rate) *rate = usual;
-}
-}
 
 void start_seed_sale(seed_sale_block& m) {
   for (sold_line_typed_over& over : m.typed_over) over.screen = rctmp();
@@ -39,7 +15,7 @@ void start_seed_sale(seed_sale_block& m) {
   m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
   m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
   m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
-  read_tax_rates(m);
+  read_tax_rates({&m.seed_tax, &m.other_tax, &m.service_tax}, {"VATRATE", "GSTRATE"});
   scanner_setup(current_pws());
   m.scan_lead = *task_printer_block().pos.barcode_prefix;
   m.scan_end = *task_printer_block().pos.barcode_suffix;

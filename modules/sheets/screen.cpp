@@ -295,6 +295,18 @@ record_ptr take_sales_order(any_sheet& m, field at, record_ptr& former) {
   return order;
 }
 
+bool head_accepted(const any_sheet& m, field number, field flags) {
+  using is = process::flags;
+  for (const auto& [refused, why] :
+       {std::pair{m.item_refused, "Inventory error"}, {m.account_refused, "G/L error"}})
+    if (refused.where) return refuse_filing(why, refused.where, refused.line);
+  if (number.empty()) return refuse_filing("Process number error", number);
+  if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
+    return refuse_filing("Can't alter voided document");
+  return !(sheet_letters(flags.text()) & is::voided) ||
+         refuse_filing("You must use F8 to void a document", flags);
+}
+
 bool is_found(field typed, const char* error) {
   return typed.empty() || typed.link() || refuse_filing(error, typed);
 }

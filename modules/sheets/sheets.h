@@ -171,6 +171,7 @@ bool weigh_line(document_block&, const sheet_fields&, int line, bool in_pounds =
 int take_account(any_sheet&);                // the current field was changed
 // Its number was typed there; null: it is none. `former`: the one that was named before.
 record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
+bool head_accepted(const any_sheet&, field number, field flags);  // for `check`; nothing stands refused
 constexpr char order_not_found[] = "Sales order not found";
 bool is_found(field typed, const char* error);  // else the filing is refused: what was typed would be lost
 std::string add_codes(std::string list, const char* codes);  // "1,K"

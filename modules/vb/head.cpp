@@ -57,11 +57,7 @@ int account_field() {
 
 int terms_field() {
   vb_block& m = bill();
-  purchase_terms_field(m);
-  if (was_edited()) {
-    renew_due_date(m);
-    m.paid_settled = false;
-  }
+  bill_terms_field(m);
   calculate_totals(m);
   return 0;
 }

@@ -155,6 +155,22 @@ bool is_no_day(const wg_block& b, int line) {
   return b.limits.day >= 0 && l.hours > day && !(l.kind & not_hours);
 }
 
+// `typed_alone`: what the hours were charged without their overtime; null: nobody has typed them anew. Enter
+// goes on to a rate that is missing, or to the next day.
+static void split_off_overtime(const wg_block& b, const worker& who, int line,
+                               const typed_charge* typed_alone, bool goes_on) {
+  const int made = offer_overtime(b, who, line);
+  if (typed_alone) charge_overtime_apart(b, who, line, *typed_alone);
+  current_pws()->curline = line;
+  put_totals(b);
+  redisplay();
+  if (!goes_on) return;
+  if (b.at.rate.empty(line))
+    b.at.rate.go(line);
+  else
+    b.at.date.go(line + made + 1);
+}
+
 // From, to, and the hours between them.
 int time_field() {
   wg_block& b = ticket_screen();
@@ -196,18 +212,7 @@ int time_field() {
   const bool is_asked = !goes && (in_hours || taken == times::corrected);
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
-  if (!is_asked) return 0;
-  const bool goes_on = in_hours && moves_on();
-  const int made = offer_overtime(b, who, line);
-  if (edited) charge_overtime_apart(b, who, line, typed_alone);
-  current_pws()->curline = line;
-  put_totals(b);
-  redisplay();
-  if (!goes_on) return 0;
-  if (b.at.rate.empty(line))
-    b.at.rate.go(line);
-  else
-    b.at.date.go(line + made + 1);
+  if (is_asked) split_off_overtime(b, who, line, edited ? &typed_alone : nullptr, in_hours && moves_on());
   return 0;
 }
 
