@@ -38,7 +38,7 @@ struct invoice_fields : till_fields {
   field tag_heading, tag_number, tag;
 
   // Foot
-  field subtotal, tax_account, cash_account;
+  field subtotal, tax_account;
 };
 
 struct invoice_block : seed_sale_block, till_state {

@@ -42,7 +42,6 @@ std::vector<posting_field> posted_accounts(const invoice_block& m) {
 
 // The field of an account in the foot was emptied: it has the usual one again. False: it isn't one of those.
 static bool put_usual_account(invoice_block& m, field f) {
-  const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
   if (f == m.own.tax_account) {
     m.tax_account = company_account(m, defaults::accounts::sales_tax);
     take_tax(m, m.is_exempt);
@@ -50,7 +49,7 @@ static bool put_usual_account(invoice_block& m, field f) {
     m.receivable_account = company_account(m, defaults::accounts::receivable);
     f.put_account(receivable_of(m, customer_record(m.at.customer.link()).get()));
   } else if (f == m.own.cash_account) {
-    f.put_account(by_card ? m.card_account : m.cash_account);
+    f.put_account(paid_account(m.terms, m.cash_account, m.card_account));
   } else {
     return false;
   }
@@ -110,21 +109,10 @@ void put_cost_accounts(const invoice_block& m, int line) {
 // Terms -----------------------------------------------------------------------------------------------------
 
 static void move_cash_to_account(invoice_block& m) {
-  const amount cash = m.own.cash.number();
-  if (!cash || (m.stored_loaded && !ask_yes_no2(message::caution,
-                                                "Invoice shows a {Cash Amount}. Zero\xFE"
-                                                "this out and move it to {A/R}")))
-    return;
+  if (!may_owe_cash(m, m.own)) return;
   m.prior_paid = std::max<amount>(m.prior_paid, 0);
   clear_money(m, m.own.cash);
   if (m.opened_at_till && m.stored_loaded) charge_all(m.agreed);
-}
-
-// Cash that is typed later doesn't lie where the card's money would have come.
-static void leave_card_account(const invoice_block& m) {
-  if (!(m.terms.flags & terms_flag::paid_at_once) && !m.own.cash.number() &&
-      m.own.cash_account.account() == m.card_account)
-    m.own.cash_account.put_account(m.cash_account);
 }
 
 bool may_not_charge(const record_buffer* customer) {
@@ -144,13 +132,9 @@ void take_terms(invoice_block& m, const std::string& code) {
   if (!(m.terms.flags & terms_flag::paid_at_once) && may_not_charge(customer.get())) read("CASH");
   m.at.terms.put(text_upper(description));
   renew_due_day(m);
-  if (m.terms.flags & terms_flag::cash)
-    m.own.cash_account.put_account(m.cash_account);
-  else if (m.terms.flags & terms_flag::paid_at_once)
-    m.own.cash_account.put_account(m.card_account);
-  else if (was_paid || m.at.terms.is_current())
+  if (!(m.terms.flags & terms_flag::paid_at_once) && (was_paid || m.at.terms.is_current()))
     move_cash_to_account(m);
-  leave_card_account(m);
+  put_account_by_terms(m.own, m.terms, m.cash_account, m.card_account);
 }
 
 int terms_field() {

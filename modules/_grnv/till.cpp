@@ -65,14 +65,7 @@ void show_terms(invoice_block& m) {
   terms_in_box(m.own, put_terms(m, code), m.at.tax_rate.number());
 }
 
-// The drawer's account, unless cards pay for everything. One that the user has chosen stays.
-void show_accounts(const invoice_block& m) {
-  const composite_account now = m.own.cash_account.account();
-  const amount cards = paid_by_cards(m.own);
-  const bool only_cards = cards && cards == m.own.cash.number() && m.card_account.account;
-  if (!now.account || now == m.cash_account || now == m.card_account)
-    m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
-}
+void show_accounts(const invoice_block& m) { show_paid_account(m.own, m.cash_account, m.card_account); }
 }
 
 // A memo for a sale that was paid at once is a credit of its own: the drawer keeps what it got.
@@ -126,9 +119,8 @@ static int added_typed(const invoice_block& m) {
 int paid_by_field() {
   invoice_block& m = current_invoice();
   PWS* const task = current_pws();
-  const std::string button = task->request_text;
+  const bool has_button = *task->request_text, removes = task->reqevent == field_event::delete_line;
   const int row = task->curline;
-  const bool removes = task->reqevent == field_event::delete_line;
   if (!m.screen) return 0;
   if (m.own.change.is_current()) return added_typed(m);
   const amount added = added_by_key(m.own);
@@ -138,33 +130,17 @@ int paid_by_field() {
     begin_scan(m);
     return 0;
   }
-  if (!last_line(m) && !button.empty()) return 0;
-  if ((button.empty() && !removes && !added && !task->has(flag::changed)) || !document_edited(m)) return 0;
+  if (!last_line(m) && has_button) return 0;
+  if ((!has_button && !removes && !added && !task->has(flag::changed)) || !document_edited(m)) return 0;
   drop_untouched_lines(m);
-  if (button.empty() && row <= settled_rows(m.own)) {
-    keep_row(m.own, row);
-    return 0;
-  }
-  if (button == "ACCOUNT" && deposit_stays(m.agreed, sale_now(m))) {
-    m.own.on_account.go();
-    return 0;
-  }
-  const amount total = m.at.total.number();
-  if (!button.empty()) {
-    choose_payment(m.own, total, button, account_rule(m), paid_before(m), m.doc_address);
-  } else if (m.own.paid_by.is_current() && !removes) {
-    type_chosen(m.own, total, row, account_rule(m), paid_before(m));
-  } else {
-    if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
-    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
-    if (refuses_scan(m.own.tendered, row, total)) {
-      m.at.item.go(last_line(m) + 1);
-      return 0;
-    }
-    tender_typed(m.own, total, row, account_rule(m), paid_before(m));
+  const auto stay_in_row = [&] {
     if (added) m.own.tendered.go(row);
-    if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");
-  }
+  };
+  const tender_entry entry =
+      take_tender(m.own, m.agreed, sale_now(m), account_rule(m), m.doc_address, added, stay_in_row);
+  if (entry == tender_entry::scanned) m.at.item.go(last_line(m) + 1);
+  if (entry == tender_entry::too_little) show_alert(alert::plain, "Payment is less than invoice total");
+  if (entry != tender_entry::taken && entry != tender_entry::too_little) return 0;
   note_tender(m.agreed, m.own, sale_now(m));
   settle_till(m);
   return 0;
@@ -197,15 +173,11 @@ void owe_beyond_paid(invoice_block& m) {
   add_up_invoice(m);
 }
 
-// The office says what is paid at once, and the rows of a cash sale follow. What a card has paid can't be
-// owed again.
+// The office says what is paid at once, and the rows of a cash sale follow.
 bool follow_cash(invoice_block& m) {
-  const amount cash = in_home_currency(m, m.own.cash.number());
   if (!m.agreed.rows && !m.at_till) return true;
-  if (cash != stored_cash(m) && m.own.on_account.number() > 0 &&
-      cash < tendered_in(m.own, 1, settled_rows(m.own)))
-    return refuse_filing(paid_already, m.own.cash);
-  pay_in_office(m.agreed, m.own, cash, m.terms);
+  if (!pay_in_office(m.agreed, m.own, in_home_currency(m, m.own.cash.number()), stored_cash(m), m.terms))
+    return false;
   if (paid_by_cards(m.own)) show_accounts(m);
   return true;
 }

@@ -31,7 +31,7 @@ struct nv_fields : till_fields {
   field box_number, fp, sf, s2, xd, quantity_totals;
 
   // Foot
-  field cost_total, cost_code, tax_account, cash_account;
+  field cost_total, cost_code, tax_account;
 
   // Till
   field operation, discount;

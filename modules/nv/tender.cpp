@@ -73,17 +73,11 @@ int row_of_layaway(const nv_block& m) {
   return 0;
 }
 
-// The drawer's account, unless cards pay for everything. One that the user has chosen stays.
 void show_payment_accounts(const nv_block& m) {
-  const sale_fields& at = m.at;
-  const composite_account now = m.own.cash_account.account();
-  const amount cards = paid_by_cards(m.own);
-  const bool only_cards = cards && cards == m.own.cash.number() && m.card_account.account;
-  if (!now.account || now == m.cash_account || now == m.card_account)
-    m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
-  if (m.own.on_account.number() && !at.receivable_account.link())
-    at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
-                                                                     : m.default_ar_account);
+  show_paid_account(m.own, m.cash_account, m.card_account);
+  if (m.own.on_account.number() && !m.at.receivable_account.link())
+    m.at.receivable_account.put_account(m.customers_ar_account.account ? m.customers_ar_account
+                                                                       : m.default_ar_account);
 }
 
 // A memo for a sale that was paid at once is a credit of its own: the drawer keeps what it got.
@@ -161,9 +155,8 @@ static void leave_rest_open(nv_block& m, int row) {
 int by_field() {
   nv_block& m = invoice_block();
   PWS* const task = current_pws();
-  const std::string button = task->request_text;
+  const bool has_button = *task->request_text, removes = task->reqevent == field_event::delete_line;
   const int row = task->curline;
-  const bool removes = task->reqevent == field_event::delete_line;
   const amount added = added_by_key(m.own);
   if (makes_row(task->reqevent)) task->reqevent = 0;
   pole_totals(m);
@@ -171,37 +164,15 @@ int by_field() {
     start_scan(m);
     return 0;
   }
-  if (!last_line(m) && !button.empty()) return 0;
-  if (button.empty() && !removes && !added && !task->has(flag::changed)) return 0;
+  if (!last_line(m) && has_button) return 0;
+  if (!has_button && !removes && !added && !task->has(flag::changed)) return 0;
   if (!document_edited(m)) return 0;
   drop_untouched_lines(m);
-  if (button.empty() && row <= settled_rows(m.own)) {
-    keep_row(m.own, row);
-    return 0;
-  }
-
-  if (button == "ACCOUNT" && deposit_stays(m.agreed, sale_now(m))) {
-    m.own.on_account.go();
-    return 0;
-  }
-  if (!button.empty()) {
-    const bool keeps_rows = m.doc_address || row_of_layaway(m);
-    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m), keeps_rows);
-  } else if (m.own.paid_by.is_current() && !removes) {
-    type_chosen(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
-    leave_rest_open(m, row);
-  } else {
-    if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
-    m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
-    if (refuses_scan(m.own.tendered, row, m.at.total.number())) {
-      m.at.item.go(last_line(m) + 1);
-      return 0;
-    }
-    tender_typed(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
-    leave_rest_open(m, row);
-    shows_rest(m.own, row);
-  }
-  settle_agreed_tender(m);
+  const bool keeps_rows = m.doc_address || row_of_layaway(m);
+  const tender_entry entry = take_tender(m.own, m.agreed, sale_now(m), account_rule(m), keeps_rows, added,
+                                         [&] { leave_rest_open(m, row); });
+  if (entry == tender_entry::scanned) m.at.item.go(last_line(m) + 1);
+  if (entry == tender_entry::taken || entry == tender_entry::too_little) settle_agreed_tender(m);
   return 0;
 }
 
@@ -216,14 +187,11 @@ void owe_beyond_paid(nv_block& m) {
   calculate_totals(m, totals::tax_as_it_stands);
 }
 
-// A paid sale that is changed on the invoice screen. What a card has paid can't be owed again.
+// A paid sale that is changed on the invoice screen.
 static bool follow_cash(nv_block& m) {
-  const amount cash = in_home_currency(m, m.own.cash.number());
   if (!m.agreed.rows) return true;
-  if (cash != posted_cash(m) && m.own.on_account.number() > 0 &&
-      cash < tendered_in(m.own, 1, settled_rows(m.own)))
-    return refuse_filing(paid_already, m.own.cash);
-  pay_in_office(m.agreed, m.own, cash, m.terms);
+  if (!pay_in_office(m.agreed, m.own, in_home_currency(m, m.own.cash.number()), posted_cash(m), m.terms))
+    return false;
   if (paid_by_cards(m.own)) show_payment_accounts(m);
   return true;
 }

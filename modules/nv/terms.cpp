@@ -46,7 +46,6 @@ std::vector<posting_field> posted_accounts(nv_block& m) {
 // The field of an account was emptied: it has the usual one again, whatever was mistyped there.
 static void put_usual_account(nv_block& m, field f, int line) {
   if (f == m.at.cost_account || f == m.at.stock_account) cost_account_emptied(m, f, line);
-  const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
   if (f == m.own.tax_account) {
     m.tax_account = company_account(m, defaults::accounts::sales_tax);
     look_up_tax(m);
@@ -55,7 +54,7 @@ static void put_usual_account(nv_block& m, field f, int line) {
     m.ar_account = m.default_ar_account;
     f.put_account(usual_receivable(m));
   }
-  if (f == m.own.cash_account) f.put_account(by_card ? m.card_account : m.cash_account);
+  if (f == m.own.cash_account) f.put_account(paid_account(m.terms, m.cash_account, m.card_account));
 }
 
 int account_field() {
@@ -112,24 +111,14 @@ static void mark_document(nv_block& m) {
 
 // What a card has paid stays paid.
 static void move_cash_to_account(nv_block& m) {
-  const amount cash = m.own.cash.number();
-  if (!cash || tendered_in(m.own, 1, settled_rows(m.own)) ||
-      (m.stored_loaded && !ask_yes_no2(message::caution,
-                                       "Invoice shows a {Cash Amount}. Zero\xFE"
-                                       "this out and move it to {A/R}")))
-    return;
+  if (tendered_in(m.own, 1, settled_rows(m.own)) || !may_owe_cash(m, m.own)) return;
   if (m.paid_typed) {  // it includes the cash
-    const amount rest = std::max<amount>(std::abs(m.prior_payment) - in_home_currency(m, cash), 0);
+    const amount cash = in_home_currency(m, m.own.cash.number()),
+                 rest = std::max<amount>(std::abs(m.prior_payment) - cash, 0);
     m.prior_payment = m.prior_payment < 0 ? -rest : rest;
   }
   clear_money(m, m.own.cash);
   if (m.at_till && m.stored_loaded) charge_all(m.agreed);
-}
-
-// Cash that is typed later doesn't lie where the card's money would have come.
-static void leave_card_account(const nv_block& m) {
-  if (!is_paid_with_sale(m.terms) && !m.own.cash.number() && m.own.cash_account.account() == m.card_account)
-    m.own.cash_account.put_account(m.cash_account);
 }
 
 // A repair is a credit memo.
@@ -140,13 +129,8 @@ void take_terms(nv_block& m, const std::string& code) {
   m.at.terms.put(description);
   keep_memo_terms(m);
   mark_document(m);
-  if (m.terms.flags & terms_flag::cash)
-    m.own.cash_account.put_account(m.cash_account);
-  else if (m.terms.flags & terms_flag::paid_at_once)
-    m.own.cash_account.put_account(m.card_account);
-  else if (was_paid || m.at.terms.is_current())
-    move_cash_to_account(m);
-  leave_card_account(m);
+  if (!is_paid_with_sale(m.terms) && (was_paid || m.at.terms.is_current())) move_cash_to_account(m);
+  put_account_by_terms(m.own, m.terms, m.cash_account, m.card_account);
 }
 
 // Whoever must pay cash may also pay by card. For all others a card that no terminal has approved, and

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr char paid_already[] = "This has been paid already. Void or adjust the card payment.";
+
 constexpr struct {
   const char *type, *terms, *name;
   bool by_card;
@@ -361,8 +363,10 @@ static const char* type_by_terms(const terms_block& terms) {
 }
 
 // Whoever corrects CASH to CC says that it was paid by card.
-void pay_in_office(const agreed_tender& agreed, const till_fields& at, amount cash,
+bool pay_in_office(const agreed_tender& agreed, const till_fields& at, amount cash, amount before,
                    const terms_block& terms) {
+  if (cash != before && at.on_account.number() > 0 && cash < tendered_in(at, 1, settled_rows(at)))
+    return refuse_filing(paid_already, at.cash);
   const char* const type = type_by_terms(terms);
   const auto is_of_kind = [&](const std::string& paid_by) {
     return type == pay_type::cash ? !is_card(paid_by) : paid_by == type;
@@ -373,6 +377,7 @@ void pay_in_office(const agreed_tender& agreed, const till_fields& at, amount ca
     put_paid(at, agreed, cash, difference::in_last_rows);
   else
     put_one_row(at, type, cash);
+  return true;
 }
 
 void put_missing_row(const till_fields& at, const terms_block& terms) {
@@ -451,6 +456,62 @@ bool shows_rest(const till_fields& at, int row) {
   tell_cashier(at, money_text(at.tendered.number(last)) + " is still to be paid");
   at.tendered.go(last);
   return true;
+}
+
+tender_entry take_tender(const till_fields& at, const agreed_tender& agreed, const sale_to_pay& sale,
+                         const may_charge& allowed, bool keeps_rows, amount added,
+                         const std::function<void()>& behind_row) {
+  PWS* const task = current_pws();
+  const std::string button = task->request_text;
+  const int row = task->curline;
+  const bool removes = task->reqevent == field_event::delete_line;
+  if (button.empty() && row <= settled_rows(at)) {
+    keep_row(at, row);
+    return tender_entry::refused;
+  }
+  if (button == "ACCOUNT" && deposit_stays(agreed, sale)) {
+    at.on_account.go();
+    return tender_entry::refused;
+  }
+  if (!button.empty()) {
+    choose_payment(at, sale.total, button, allowed, sale.paid_before, keeps_rows);
+    return tender_entry::taken;
+  }
+  if (at.paid_by.is_current() && !removes) {
+    type_chosen(at, sale.total, row, allowed, sale.paid_before);
+    behind_row();
+    return tender_entry::taken;
+  }
+  if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
+  at.tendered.put_amount(removes ? 0 : at.tendered.number(row) + added, row);
+  if (refuses_scan(at.tendered, row, sale.total)) return tender_entry::scanned;
+  tender_typed(at, sale.total, row, allowed, sale.paid_before);
+  behind_row();
+  return shows_rest(at, row) ? tender_entry::too_little : tender_entry::taken;
+}
+
+void show_paid_account(const till_fields& at, const composite_account& drawer,
+                       const composite_account& cards) {
+  const composite_account now = at.cash_account.account();
+  const amount by_cards = paid_by_cards(at);
+  const bool only_cards = by_cards && by_cards == at.cash.number() && cards.account;
+  if (!now.account || now == drawer || now == cards) at.cash_account.put_account(only_cards ? cards : drawer);
+}
+
+// Cash that is typed later doesn't lie where the card's money would have come.
+void put_account_by_terms(const till_fields& at, const terms_block& terms, const composite_account& drawer,
+                          const composite_account& cards) {
+  const bool is_owed = !(terms.flags & terms_flag::paid_at_once);
+  if (!is_owed)
+    at.cash_account.put_account(paid_account(terms, drawer, cards));
+  else if (!at.cash.number() && at.cash_account.account() == cards)
+    at.cash_account.put_account(drawer);
+}
+
+bool may_owe_cash(const document_block& m, const till_fields& at) {
+  return at.cash.number() && (!m.stored_loaded || ask_yes_no2(message::caution,
+                                                              "Invoice shows a {Cash Amount}. Zero\xFE"
+                                                              "this out and move it to {A/R}"));
 }
 
 int clear_sale(document_block& m, const till_fields& at) {

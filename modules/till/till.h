@@ -12,6 +12,7 @@
 
 struct till_fields {
   field cash, on_account, paid;
+  field cash_account;  // which gets what is paid at once
   field name_box, tendered, paid_by, payment_result, payment_reference, change, change_due, last_sale;
   field card_type, card_number, card_holder, card_expiry, card_code, card_postal_code, card_address,
       card_reference, cash_back;
@@ -73,7 +74,6 @@ std::string terms_of_payment(const std::string&);  // "CHECK" of "1"
 
 // The rows (tender.cpp) -------------------------------------------------------------------------------------
 
-constexpr char paid_already[] = "This has been paid already. Void or adjust the card payment.";
 int tender_rows(const till_fields&);
 int settled_rows(const till_fields&);
 bool is_approved(const till_fields&, int row);
@@ -121,8 +121,28 @@ void note_tender(agreed_tender&, const till_fields&, const sale_to_pay&);  // on
 void charge_all(agreed_tender&);                                           // what was paid is owed now
 void pay_as_agreed(const agreed_tender&, const till_fields&, const sale_to_pay&);
 // The office sees no rows: it says what is paid at once, and by its terms how.
-void pay_in_office(const agreed_tender&, const till_fields&, amount cash, const terms_block&);
+// False, after a message: a card has paid more already. `before`: what the stored sale was paid with.
+bool pay_in_office(const agreed_tender&, const till_fields&, amount cash, amount before, const terms_block&);
 void put_missing_row(const till_fields&, const terms_block&);  // of a sale that was paid there
+
+// The function of the rows' fields, once the sale may change: what stands in the current row, or was `added`
+// to it, or the button beside the rows that was pressed. `keeps_rows` as in choose_payment; `behind_row`:
+// what is still to be done when one was typed, before the cashier is shown which row has the rest.
+enum class tender_entry : std::uint8_t { refused, scanned, taken, too_little };
+tender_entry take_tender(const till_fields&, const agreed_tender&, const sale_to_pay&, const may_charge&,
+                         bool keeps_rows, amount added, const std::function<void()>& behind_row);
+
+// The account that gets what is paid at once: the drawer's, or that of cards. One that the user has chosen
+// stays as long as the terms do.
+inline const composite_account& paid_account(const terms_block& terms, const composite_account& drawer,
+                                             const composite_account& cards) {
+  return terms.flags & terms_flag::paid_at_once && !(terms.flags & terms_flag::cash) ? cards : drawer;
+}
+void show_paid_account(const till_fields&, const composite_account& drawer, const composite_account& cards);
+void put_account_by_terms(const till_fields&, const terms_block&, const composite_account& drawer,
+                          const composite_account& cards);
+// It isn't paid at once any more: whether the cash of a stored sale goes to the account.
+bool may_owe_cash(const document_block&, const till_fields&);
 
 // What changes hands when a stored sale is corrected: below 0 the till gives it back. Cash that goes to the
 // account instead, or a refund, was never handed over.
