@@ -28,9 +28,7 @@ struct order_kind {
   goods_fields order, invoice;
   int left;        // the number of deliveries that the order is still for; -1: any
   int untracked;   // not empty: deliveries don't lower its quantities
-  int accounts;    // values: line n has its account at 2n - 1, and its first centre at 2n
-  int centres[3];  // values: its further ones
-  int job;
+  account_fields accounts;  // of its lines
   fixed_place flags;
   int completed, backordered, never_completed;  // bits of the flags
   fixed_place last_used;                        // the day of the last delivery

@@ -25,9 +25,9 @@ const order_kind sales_orders{
                 nv::text::kit_code},
     .left = ko::text::invoices_left,
     .untracked = ko::text::standing,
-    .accounts = ko::value::line_account,
-    .centres = {ko::value::line_centre_2, ko::value::line_centre_3, ko::value::line_centre_4},
-    .job = ko::value::line_job,
+    .accounts = {ko::value::line_account,
+                 {ko::value::line_centre_2, ko::value::line_centre_3, ko::value::line_centre_4},
+                 ko::value::line_job},
     .flags = ko::fixed::flags,
     .completed = ko::flags::completed,
     .backordered = ko::flags::backordered,
@@ -60,9 +60,9 @@ const order_kind purchase_orders{
                 {vb::value::item, vb::value::serial, vb::value::lot, vb::value::location}},
     .left = bq::text::receipts_left,
     .untracked = bq::text::untracked,
-    .accounts = bq::value::line_account,
-    .centres = {bq::value::line_centre_2, bq::value::line_centre_3, bq::value::line_centre_4},
-    .job = bq::value::line_job,
+    .accounts = {bq::value::line_account,
+                 {bq::value::line_centre_2, bq::value::line_centre_3, bq::value::line_centre_4},
+                 bq::value::line_job},
     .flags = bq::fixed::flags,
     .completed = bq::flags::closed,
     .backordered = bq::flags::backordered,
@@ -83,31 +83,19 @@ const order_kind purchase_orders{
 };
 
 composite_account order_account(const order_kind& kind, const record_buffer* order, int line) {
-  composite_account a{occ_value(order, kind.accounts, 2 * line - 1),
-                      {occ_value(order, kind.accounts, 2 * line)}};
-  for (int n = 0; n < 3; ++n) a.centres[n + 1] = occ_value(order, kind.centres[n], line);
-  a.job = occ_value(order, kind.job, line);
-  return a;
+  return account_in_pairs(order, kind.accounts, line);
 }
 
 void store_accounts(const order_kind& kind, const filing& f, field accounts) {
-  const auto put = [&](int field, int place, mlDMA part) {
-    if (part) occ_put_value(f.record.get(), field, place, part);
-  };
   const field typed = accounts.in(f.screen.get());
-  for (int line = typed.lines(); line > 0; --line) {
-    const composite_account a = typed.account(line);
-    put(kind.accounts, 2 * line - 1, a.account);
-    put(kind.accounts, 2 * line, a.centres[0]);
-    for (int n = 0; n < 3; ++n) put(kind.centres[n], line, a.centres[n + 1]);
-    put(kind.job, line, a.job);
-  }
+  for (int line = typed.lines(); line > 0; --line)
+    put_account_in_pairs(f.record.get(), kind.accounts, line, typed.account(line));
 }
 
 void show_accounts(const order_kind& kind, const record_buffer* order, field accounts) {
   account_texts texts;
-  const int accounts_stored = (occ_count_values(order, kind.accounts) + 1) / 2,
-            jobs_stored = occ_count_values(order, kind.job);  // a line may name its job alone
+  const int accounts_stored = (occ_count_values(order, kind.accounts.pairs) + 1) / 2,
+            jobs_stored = occ_count_values(order, kind.accounts.job);  // a line may name its job alone
   for (int line = std::max(accounts_stored, jobs_stored); line > 0; --line)
     texts.put(accounts, order_account(kind, order, line), line);
 }

@@ -106,19 +106,12 @@ void put_accounts(const filing& f) {
   const wg_block& b = ticket_of(f.notes);
   record_buffer *ticket = f.record.get(), *screen = f.screen.get();
   const worker who(b, occ_value(ticket, value::employee, 1));
-  const auto put = [&](int field, int n, mlDMA part) {
-    if (part) occ_put_value(ticket, field, n, part);
-  };
   for (int line = 1; line <= last_line(b, screen); ++line) {
     composite_account a = b.at.account.in(screen).account(line);
     if (!a.account) a = who.account_with(a.job);
-    put(value::account, 2 * line - 1, a.account);
-    put(value::account, 2 * line, a.centres[0]);
-    put(value::centre_2, line, a.centres[1]);
-    put(value::centre_3, line, a.centres[2]);
-    put(value::centre_4, line, a.centres[3]);
-    put(value::job, line, a.job);
-    put(value::billing_invoice, line, b.at.billed.in(screen).link(line));
+    put_account_in_pairs(ticket, ticket_accounts, line, a);
+    if (const mlDMA invoice = b.at.billed.in(screen).link(line))
+      occ_put_value(ticket, value::billing_invoice, line, invoice);
   }
 }
 

@@ -50,9 +50,7 @@ static composite_account chained(composite_account a) {
 }
 
 composite_account account_of_line(const record_buffer* employee, const account_fields& of, int line) {
-  const auto value = [&](int field, int n) { return field ? occ_value(employee, field, n) : 0; };
-  composite_account a{value(of.pairs, 2 * line - 1), {value(of.pairs, 2 * line)}, value(of.job, line)};
-  for (int n = 1; n < 4; ++n) a.centres[n] = value(of.centres[n - 1], line);
+  const composite_account a = account_in_pairs(employee, of, line);
   return a.account ? chained(a) : composite_account{};
 }
 
@@ -127,9 +125,6 @@ std::vector<wage_line> lines_of_ticket(int db, mlDMA address, const composite_ac
 
 std::vector<wage_line> lines_of_ticket(const record_buffer* r, const composite_account& usual) {
   using text = timeticket::text;
-  using value = timeticket::value;
-  constexpr account_fields accounts{
-      value::account, {value::centre_2, value::centre_3, value::centre_4}, value::job};
   if (!r) return {};
   const int decimals = ticket_decimals(fixed_int(r, timeticket::fixed::flags));
   std::vector<wage_line> lines;
@@ -140,7 +135,7 @@ std::vector<wage_line> lines_of_ticket(const record_buffer* r, const composite_a
     line.kind = flags_from_text(text_in(r, text::pay_code, n).c_str());
     line.description = text_in(r, text::description, n);
     line.wage_code = text_in(r, text::wage_code, n);
-    line.account = account_of_line(r, accounts, n);
+    line.account = account_of_line(r, ticket_accounts, n);
     if (!line.account.account) line.account = usual;
     lines.push_back(std::move(line));
   }
@@ -166,13 +161,13 @@ namespace {
 wage_code own_code(const record_buffer* employee, int n) {
   using text = emp::text;
   const std::string rate = text_in(employee, text::wage_rate, n);
-  constexpr account_fields route{emp::value::route_account};
   wage_code code{text_in(employee, text::wage_code, n), text_in(employee, text::wage_name, n),
                  text_in(employee, text::wage_line_code, n)};
   code.has_rate = !rate.empty();
   code.rate = text_to_int64(rate.c_str());
   code.letters = text_in(employee, text::wage_letters, n);
-  code.account = {occ_value(employee, route.pairs, n), {occ_value(employee, emp::value::route_centre, n)}};
+  code.account = {occ_value(employee, emp::value::route_account, n),
+                  {occ_value(employee, emp::value::route_centre, n)}};
   code.hours = text_in(employee, text::wage_hours, n);
   return code;
 }

@@ -9,10 +9,6 @@
 amount cut_rate(const pay_rules&, amount rate);  // to what the company shows
 amount rate_with(int decimals, amount shown);
 
-// Fields of a record that together are the accounts of its lines: pairs of account and centre, then the rest.
-struct account_fields {
-  int pairs, centres[3] = {}, job = 0;
-};
 composite_account account_of_line(const record_buffer*, const account_fields&, int line);
 constexpr account_fields tax_accounts{
     emp::value::tax_account,

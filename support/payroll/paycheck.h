@@ -38,6 +38,8 @@
 
 #include "fixed_amount.h"
 #include "record/record.h"
+#include "slotio/accounts.h"
+#include "tables/timeticket.h"
 #include "taxes.h"
 
 // What a wage line pays, in letters on the screen (flags_to_text). A line with none of these is regular pay.
@@ -210,6 +212,10 @@ void count_in(record_buffer* employee_copy, const paycheck&);
 // Usual lines, accounts, state and period, and his first open ticket unless `ticket` names one.
 void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
 
+constexpr account_fields ticket_accounts{
+    timeticket::value::account,
+    {timeticket::value::centre_2, timeticket::value::centre_3, timeticket::value::centre_4},
+    timeticket::value::job};
 // `usual` is the account of lines that name none.
 std::vector<wage_line> lines_of_ticket(int db, mlDMA ticket, const composite_account& usual = {});
 std::vector<wage_line> lines_of_ticket(const record_buffer* ticket, const composite_account& usual = {});
