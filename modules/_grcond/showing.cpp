@@ -28,9 +28,8 @@ void show_posted_accounts(const sheet_block& m, const sheet_fields& at, int firs
   const column postings(m.stored_entry, seed_entry::text::line_posting);
   for (int n = 1; n <= at.lines(); ++n)
     for (const int part : {0, 1}) {
-      composite_account a;
       const auto posting = static_cast<int>(postings.number(first + 2 * (n - 1) + part));
-      if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
+      const composite_account a = posted_account(m.stored_tj, posting);
       if (a.account) accounts.put(part ? at.offset : at.account, a, n);
     }
 }
@@ -76,11 +75,8 @@ void show_charges(const sheet_block& m) {
   // there.
   const mlDMA second = flags & is::voided ? 0 : occ_value(m.stored_entry, seed_entry::value::journal, 2);
   if (const record_ptr later = read_of(m.database, T_TJ, second)) {
-    composite_account debit, credit;
-    trnaccount(later.get(), 1, &debit, nullptr, 0);
-    trnaccount(later.get(), 2, &credit, nullptr, 0);
-    c.debit.put_account(debit);
-    c.credit.put_account(credit);
+    c.debit.put_account(posted_account(later.get(), 1));
+    c.credit.put_account(posted_account(later.get(), 2));
     c.day.put_day(day_in(later.get(), tj::fixed::date));
   }
   put_charge_accounts(m);

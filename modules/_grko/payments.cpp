@@ -46,9 +46,9 @@ paid_receipt read_receipt(int db, mlDMA address) {
   p.day = day_in(journal.get(), tj::fixed::date);
   p.payer = occ_value(journal.get(), tj::value::name, 1);
   p.stands = !(fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided);
-  std::set<int> banks{static_cast<int>(number_in(r.get(), cr::text::receipt_posting))};
+  std::set<int> banks{posting_in(r.get(), cr::text::receipt_posting)};
   for (int n = occ_count(r.get(), cr::text::bank_posting); n; --n)
-    banks.insert(static_cast<int>(number_in(r.get(), cr::text::bank_posting, n)));
+    banks.insert(posting_in(r.get(), cr::text::bank_posting, n));
   banks.erase(0);
   for (const int posting : banks) p.paid += number_in(journal.get(), tj::text::amount, posting);
   return p;

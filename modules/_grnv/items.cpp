@@ -36,9 +36,9 @@ void show_posted_fee(const invoice_block& m, amount cents, amount quantity, int 
 
 amount fee_posted(const record_buffer* invoice, const record_buffer* journal, int from, const seed_unit& unit,
                   const seed_goods& goods) {
-  const auto posting = static_cast<int>(number_in(invoice, seed_invoice::text::freight_income_posting, from));
   const amount quantity = shipped_quantity(invoice, from),
-               cents = posting ? -number_in(journal, tj::text::amount, posting) : 0;
+               cents = -posted_amount(journal,
+                                      posting_in(invoice, seed_invoice::text::freight_income_posting, from));
   if (!quantity || !cents) return 0;
   double fee = static_cast<double>(fee_told_by(cents, quantity));
   const seed_unit sold_by{text_in(invoice, seed_invoice::text::unit, from),

@@ -15,10 +15,7 @@ using value = seed_invoice::value;
 namespace {
 
 composite_account posted_on(const record_buffer* invoice, const record_buffer* journal, int posting, int line) {
-  composite_account a;
-  if (const auto n = static_cast<int>(number_in(invoice, posting, line)))
-    trnaccount(journal, n, &a, nullptr, 0);
-  return a;
+  return posted_account(journal, posting_in(invoice, posting, line));
 }
 
 struct posted_invoice {

@@ -19,7 +19,7 @@ using fixed = seed_invoice::fixed;
 namespace {
 
 composite_account posted_account(const invoice_block& m, int posting_field, int line = 1) {
-  return posted_account(m.stored_tj, static_cast<int>(number_in(m.working_record, posting_field, line)));
+  return posted_account(m.stored_tj, posting_in(m.working_record, posting_field, line));
 }
 
 // The head --------------------------------------------------------------------------------------------------

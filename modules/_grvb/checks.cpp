@@ -19,7 +19,7 @@ bool is_booked_so(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
   for (int n = bill ? occ_count_values(bill, seed_purchase::value::variety) : 0; n; --n)
     if (occ_value(bill, seed_purchase::value::variety, n) == m.at.item.link(line) &&
-        posted_account(m, static_cast<int>(number_in(bill, seed_purchase::text::line_posting, n))).account ==
+        posted_account(m.stored_tj, posting_in(bill, seed_purchase::text::line_posting, n)).account ==
             m.at.account.link(line))
       return true;
   return false;

@@ -139,7 +139,6 @@ struct lot_stock {
 std::optional<cost_split> worth_given_back(const lot_stock& without_line, amount quantity,
                                            const lot_move* filed);
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
-composite_account posted_account(const bill_block&, int posting);  // of the stored version
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run

@@ -6,6 +6,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
 #include "modules/seed_sales/seed_units.h"
+#include "postings/postings.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -13,17 +14,7 @@
 using text = seed_purchase::text;
 using value = seed_purchase::value;
 
-composite_account posted_account(const bill_block& m, int posting) {
-  composite_account a;
-  if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
-  return a;
-}
-
 namespace {
-
-int posting(const record_buffer* bill, int field, int line = 1) {
-  return static_cast<int>(number_in(bill, field, line));
-}
 
 void show_lines(const bill_block& m) {
   const record_buffer* bill = m.working_record;
@@ -34,24 +25,24 @@ void show_lines(const bill_block& m) {
     const int n = static_cast<int>(postings.number(line)), v = static_cast<int>(variances.number(line));
     if (!n) continue;
     m.at.amount.put_amount(posted.number(n), line);
-    accounts.put(m.at.account, posted_account(m, n), line);
+    accounts.put(m.at.account, posted_account(m.stored_tj, n), line);
     if (!v) continue;
     const amount late = stored_move(0, 0, text_in(bill, text::moved, line)).late.cents,
                  sum = posted.number(v) - late, quantity = line_quantity(m, line);
     m.own.variance_sum.put_amount(sum, line);
     m.own.variance.put_amount(quantity ? rounded_product(sum, units_in_cent, quantity) : 0, line);
-    accounts.put(m.own.variance_account, posted_account(m, v), line);
+    accounts.put(m.own.variance_account, posted_account(m.stored_tj, v), line);
   }
 }
 
 void show_foot(bill_block& m) {
   const record_buffer* bill = m.working_record;
-  const int freight = posting(bill, text::freight_posting), tax = posting(bill, text::tax_posting);
-  m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
-  m.bill.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
-  m.own.tax_total.put_amount(tax ? number_in(m.stored_tj, tj::text::amount, tax) : 0);
-  if (const int owed = posting(bill, text::account_posting))
-    m.at.header_account.put_account(posted_account(m, owed));
+  const int freight = posting_in(bill, text::freight_posting), tax = posting_in(bill, text::tax_posting);
+  m.bill.freight.put_amount(posted_amount(m.stored_tj, freight));
+  m.bill.freight_account.put_account(freight ? posted_account(m.stored_tj, freight) : m.freight_account);
+  m.own.tax_total.put_amount(posted_amount(m.stored_tj, tax));
+  if (const int owed = posting_in(bill, text::account_posting))
+    m.at.header_account.put_account(posted_account(m.stored_tj, owed));
   show_paid(m, fixed_int(bill, seed_purchase::fixed::paid));
 }
 
@@ -129,8 +120,7 @@ std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) 
   const record_ptr journal = journal_of(bill);
   const record_ptr vendor = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   const std::int64_t flags = fixed_int(bill, seed_purchase::fixed::flags);
-  const int owed = posting(bill, text::account_posting);
-  const amount total = owed ? -number_in(journal.get(), tj::text::amount, owed) : 0;
+  const amount total = -posted_amount(journal.get(), posting_in(bill, text::account_posting));
   return {short_date(fixed_int(journal.get(), tj::fixed::date)),
           text_in(bill, text::vendors_number),
           text_in(vendor.get(), name::text::name),

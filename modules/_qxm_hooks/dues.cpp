@@ -36,8 +36,7 @@ std::string order_text(const record_buffer* order) {
 
 amount total_of_invoice(const record_buffer* invoice) {
   const record_ptr journal = get::read(T_TJ, occ_value(invoice, vb::value::journal, 1));
-  const int posting = static_cast<int>(number_in(invoice, vb::text::account_posting));
-  return std::abs(number_in(journal.get(), tj::text::amount, posting));
+  return std::abs(posted_amount(journal.get(), posting_in(invoice, vb::text::account_posting)));
 }
 
 // What has come of a purchase order, or is still to come, at its prices.
@@ -59,23 +58,20 @@ bought_worth worth_of(const record_buffer* order) {
   return sum;
 }
 
-mlDMA account_at(const record_ptr& journal, amount posting) {
-  composite_account a;
-  if (journal && posting) trnaccount(journal.get(), static_cast<int>(posting), &a, nullptr, 0);
-  return a.account;
-}
-
 sums_on_account payments_on_account(mlDMA nursery) {
   sums_on_account all;
   for (const mlDMA at : checks_on_account(current_database(), nursery)) {
     const record_ptr payment = get::read(T_CD, at), posted = journal_of(payment.get());
     if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) continue;
-    for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line)
-      if (const std::string description = text_in(payment.get(), cd::text::description, line);
-          !description.starts_with(more_begins) &&
-          !stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
-        all[account_at(posted, number_in(payment.get(), cd::text::line_posting, line))]
-           [known_by(description)] += number_in(payment.get(), cd::text::applied, line);
+    for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line) {
+      const std::string description = text_in(payment.get(), cd::text::description, line);
+      if (description.starts_with(more_begins) ||
+          stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
+        continue;
+      const int posting = posting_in(payment.get(), cd::text::line_posting, line);
+      all[posted_account(posted.get(), posting).account][known_by(description)] +=
+          number_in(payment.get(), cd::text::applied, line);
+    }
   }
   return all;
 }
@@ -158,8 +154,9 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
              false);
   else
     tell_mistaken_costs(p, to, purchase.get());
+  const record_buffer* const first = invoices[0].get();
   const mlDMA owed_on =
-      account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
+      posted_account(journal_of(first).get(), posting_in(first, vb::text::account_posting)).account;
   amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
   take_more_back(p, to.code, text_in(order, ko::text::number), owed_on,
@@ -389,8 +386,8 @@ void take_credit(payment_plan& p, const record_buffer* memo) {
   if (!p.taken_memos.insert(head_of(memo)->address).second) return;
   const record_ptr journal = get::read(T_TJ, occ_value(memo, nv::value::journal, 1));
   for (int line = 1, last = occ_count(memo, nv::text::sales_posting); line <= last; ++line) {
-    const int posting = static_cast<int>(number_in(memo, nv::text::sales_posting, line));
-    const amount cents = posting ? std::abs(number_in(journal.get(), tj::text::amount, posting)) : 0;
+    const amount cents =
+        std::abs(posted_amount(journal.get(), posting_in(memo, nv::text::sales_posting, line)));
     if (!cents) continue;
     const std::string nursery = text_in(memo, nv::text::column_0, line);
     if (!find_name(nursery))

@@ -2,6 +2,7 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "paying.h"
+#include "postings/postings.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
@@ -11,14 +12,14 @@
 #include "tables/vb.h"
 
 amount discount_in(const record_buffer* receipt, int line) {
-  const int posting = static_cast<int>(number_in(receipt, cr::text::discount_posting, line));
+  const int posting = posting_in(receipt, cr::text::discount_posting, line);
   if (!posting) return 0;
   const record_ptr journal = get::read(T_TJ, occ_value(receipt, cr::value::journal, 1));
   return std::abs(number_in(journal.get(), tj::text::amount, posting));
 }
 
 static amount total_of_check(const record_buffer* check, const record_buffer* journal) {
-  return -number_in(journal, tj::text::amount, static_cast<int>(number_in(check, cd::text::payment_posting)));
+  return -posted_amount(journal, posting_in(check, cd::text::payment_posting));
 }
 
 void written_checks::read(const std::string& subject) {
@@ -138,8 +139,7 @@ void written_checks::add(const record_buffer* check, const std::string& receipt)
     last_day = std::max<int>(last_day, day_in(journal.get(), tj::fixed::date));
     s.lines[{payee, line}] += cents;
     if (cents && !order.empty()) s.orders.insert(order);
-    if (const auto discount = static_cast<int>(number_in(check, cd::text::discount_posting, n)))
-      sum.discount -= number_in(journal.get(), tj::text::amount, discount);
+    sum.discount -= posted_amount(journal.get(), posting_in(check, cd::text::discount_posting, n));
   }
 }
 

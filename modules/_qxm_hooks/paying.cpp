@@ -19,6 +19,7 @@
 #include "modules/document/records.h"
 #include "orders.h"
 #include "partners.h"
+#include "postings/postings.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/defaults.h"
@@ -330,7 +331,7 @@ void take_back_for_other_orders(payment_plan& p, written_checks& written) {
 // What the bank has kept of it, or what a foreign currency has gained meanwhile, is the marketer's affair.
 bool is_no_customers(const record_buffer* receipt, int line) {
   constexpr std::int64_t customers = gl::flags::receivable | gl::flags::prepayment | gl::flags::prepayment_2;
-  const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, line));
+  const int posting = posting_in(receipt, cr::text::line_posting, line);
   const record_ptr account =
       get::read(T_GL, posting ? occ_value(journal_of(receipt).get(), tj::value::account, posting) : 0);
   return account && !(fixed_int(account.get(), gl::fixed::flags) & customers);

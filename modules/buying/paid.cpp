@@ -31,7 +31,7 @@ bool is_paid_at_once(const purchase_block& m) {
 
 // A payment went with this invoice to where that was credited: to the bank, for one in cash.
 bool went_with_invoice(const purchase_block& m, mlDMA account) {
-  const auto owed = static_cast<int>(number_in(m.working_record, vb::text::account_posting));
+  const int owed = posting_in(m.working_record, vb::text::account_posting);
   return owed && occ_value(m.stored_tj, tj::value::account, owed) == account;
 }
 
@@ -44,7 +44,7 @@ amount paid_by_check(const purchase_block& m, mlDMA address) {
   amount paid = 0;
   for (int line = occ_count_values(payment, cd::value::paid); journal && line > 0; --line) {
     if (occ_value(payment, cd::value::paid, line) != m.doc_address) continue;
-    const int posting = static_cast<int>(number_in(payment, cd::text::line_posting, line));
+    const int posting = posting_in(payment, cd::text::line_posting, line);
     if (!posting) continue;
     const mlDMA account = occ_value(journal.get(), tj::value::account, posting);
     if (is_payable(account) || went_with_invoice(m, account)) {
@@ -66,8 +66,7 @@ amount paid_by_check(const purchase_block& m, mlDMA address) {
 amount credited_by_memo(const purchase_block& m, mlDMA address) {
   const record_ptr memo = read_of(m.database, T_VB, address);
   const record_ptr journal = read_of(m.database, T_TJ, occ_value(memo.get(), vb::value::journal, 1));
-  const int posting = static_cast<int>(number_in(memo.get(), vb::text::account_posting));
-  return posting ? number_in(journal.get(), tj::text::amount, posting) : 0;
+  return posted_amount(journal.get(), posting_in(memo.get(), vb::text::account_posting));
 }
 
 // Each payment counts once, however often it is listed.

@@ -53,8 +53,7 @@ std::vector<posting_line> postings_in(const record_buffer* journal, amount first
   std::vector<posting_line> lines;
   const column amounts(journal, tj::text::amount);
   for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n) {
-    composite_account a;
-    trnaccount(journal, n, &a, nullptr, 0);
+    const composite_account a = posted_account(journal, n);
     lines.push_back(
         {amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
   }

@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "lines.h"
+#include "postings/postings.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -9,7 +10,7 @@
 
 static bool is_posted_so(const document_block& b, mlDMA item, mlDMA account, int line, int posting) {
   if (!b.doc_address) return false;
-  const int goods = b.kind->lines.goods[0], n = static_cast<int>(number_in(b.working_record, posting, line));
+  const int goods = b.kind->lines.goods[0], n = posting_in(b.working_record, posting, line);
   return n && occ_value(b.stored_tj, tj::value::account, n) == account &&
          (!goods || occ_value(b.working_record, goods, line) == item);
 }

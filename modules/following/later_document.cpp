@@ -389,7 +389,7 @@ int later_document::made_of_others() const {
 // An entry is balanced by its last line without goods. What is taken for a job stands behind all lines.
 int later_document::other_posting(int line) const {
   const record_buffer* const r = stored.old_record.get();
-  if (at.table == T_INVOICE) return static_cast<int>(number_in(r, nv::text::cost_posting, line));
+  if (at.table == T_INVOICE) return posting_in(r, nv::text::cost_posting, line);
   if (made_line) return stock_posting(made_line);
   int last = 0;
   for (int n = columns.stock_postings.lines(); n; --n) {
@@ -404,9 +404,7 @@ int later_document::other_posting(int line) const {
 }
 
 composite_account later_document::account(int posting) const {
-  composite_account a;
-  trnaccount(stored.journal.get(), posting, &a, nullptr, 0);
-  return a;
+  return posted_account(stored.journal.get(), posting);
 }
 
 void later_document::post(int posting, amount debit) {
@@ -419,7 +417,7 @@ void later_document::post(int posting, amount debit) {
 // there is none, or its account is on the line.
 mlDMA later_document::department_of(int line) const {
   const record_buffer* const r = stored.old_record.get();
-  const auto sold = static_cast<int>(number_in(r, nv::text::sales_posting, line));
+  const int sold = posting_in(r, nv::text::sales_posting, line);
   if (at.table != T_INVOICE || !sold || !departments_have_shares()) return 0;
   const mlDMA centre = account(sold).centres[0];
   const auto has_share = [&](int n) {
@@ -555,7 +553,7 @@ amount later_document::worth_when_sold(int line) const {
   };
   amount cost = 0, count = 0;
   for (int sold = occ_count_values(sale, at.item); sold; --sold) {
-    const auto posting = static_cast<int>(number_in(sale, at.stock_posting, sold));
+    const int posting = posting_in(sale, at.stock_posting, sold);
     if (!posting || occ_value(sale, nv::value::billed, sold) || !sells_them(sold)) continue;
     cost += dearer_since(b.database, text_in(sale, at.taken, sold)) -
             number_in(journal.get(), tj::text::amount, posting);

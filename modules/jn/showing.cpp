@@ -59,9 +59,7 @@ std::string show_entry(document_block& base) {
   for (int line = 1; line <= std::max(postings.lines(), quantities.lines()); ++line) {
     const int posting = static_cast<int>(postings.number(line));
     const amount posted = amounts.number(posting);
-    composite_account account;
-    if (posting) trnaccount(journal, posting, &account, nullptr, 0);
-    accounts.put(b.at.account, account, line);
+    accounts.put(b.at.account, posted_account(journal, posting), line);
     if (posted) (posted < 0 ? b.at.credit : b.at.debit).put_number(std::abs(posted), line);
     show_quantity(b, quantities.number(line), posted, line);
   }

@@ -43,9 +43,7 @@ void total_again(nv_block& m, const taxation& former, bool has_new_prices = fals
 
 // The account that a line of the stored invoice's journal record has.
 void show_posted_account(const nv_block& m, field account, int posting_field) {
-  composite_account a;
-  if (const auto n = static_cast<int>(number_in(m.working_record, posting_field)))
-    trnaccount(m.stored_tj, n, &a, nullptr, 0);
+  const composite_account a = posted_account(m.stored_tj, posting_in(m.working_record, posting_field));
   if (a.account && !is_typed(account) && !is_emptied(account)) account.put_account(a);
 }
 
@@ -342,6 +340,29 @@ static void credit_again(nv_block& m) {
   credit_sale(m, m.credited_of_former);
 }
 
+// The memo is another customer's, who has had another invoice.
+static void leave_credited_sale(nv_block& m) {
+  if (m.own.credited.link()) m.credited_of_former = m.own.credited.link();
+  put_credited(m, 0);
+  m.own.credited.clear();
+}
+
+static void show_his_head(nv_block& m, const record_buffer* customer, head his,
+                          const std::string& kept_terms) {
+  if (his != head::stays) fill_head(m, customer);
+  if (his == head::is_back) {
+    show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via});
+    show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
+  }
+  if (!m.at_till) list_names(m.at.ship_to, customer, ar::value::ship_to, true);
+  if (!customer)
+    sell_for_cash(m, kept_terms);
+  else if (his == head::is_back)
+    take_stored_terms(m, customer, kept_terms);
+  else
+    take_customers_terms(m, customer, kept_terms);
+}
+
 bool enter_customer(nv_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
@@ -352,11 +373,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const std::string terms = is_from_file || m.at_till ? "" : typed_terms(m),
                     kept_terms = m.is_memo_by_name ? "" : terms;
   std::vector<int> listed = is_another ? filed_at_list(m) : std::vector<int>();
-  if (m.credit_memo_terms && is_another) {  // he has had another invoice
-    if (m.own.credited.link()) m.credited_of_former = m.own.credited.link();
-    put_credited(m, 0);
-    m.own.credited.clear();
-  }
+  if (m.credit_memo_terms && is_another) leave_credited_sale(m);
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
@@ -377,18 +394,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_his_conditions(m, customer.get());
-  if (his != head::stays) fill_head(m, customer.get());
-  if (his == head::is_back) {
-    show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via});
-    show_posted_account(m, m.at.receivable_account, nv::text::account_posting);
-  }
-  if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
-  if (customer && his == head::is_back)
-    take_stored_terms(m, customer.get(), kept_terms);
-  else if (customer)
-    take_customers_terms(m, customer.get(), kept_terms);
-  else
-    sell_for_cash(m, kept_terms);
+  show_his_head(m, customer.get(), his, kept_terms);
   const bool is_paid = m.own.cash.number() && !m.own.on_account.number();
   if (is_paid) listed.clear();  // what was paid at once has cost that
   const bool has_new_prices =

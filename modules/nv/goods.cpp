@@ -100,8 +100,8 @@ bool is_kit(const nv_block& m, mlDMA address) {
 }
 
 std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {
-  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
-  return posting ? std::optional(number_in(f.journal.get(), tj::text::amount, posting)) : std::nullopt;
+  const int posting = posting_in(stored.invoice, nv::text::cost_posting, line);
+  return posting ? std::optional(posted_amount(f.journal.get(), posting)) : std::nullopt;
 }
 
 amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {

@@ -89,10 +89,8 @@ void note_where_sold(const filing& f) {
   if (!sale) return;
   const nv_block& m = invoice_of(f.notes);
   std::vector<int> lines = credited_parts(m, sale.get()).lines_back(m, memo, [&](int line) {
-    composite_account own;
-    if (const auto n = static_cast<int>(number_in(memo, nv::text::sales_posting, line)))
-      trnaccount(f.journal.get(), n, &own, nullptr, 0);
-    return own.centres[0];
+    const int posting = posting_in(memo, nv::text::sales_posting, line);
+    return posted_account(f.journal.get(), posting).centres[0];
   });
   lines.erase(lines.begin());
   note_accounts(f, accounts_of_memo(m), lines);

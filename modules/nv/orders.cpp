@@ -443,7 +443,7 @@ void tell_order_again(nv_block& m) {
 static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line, amount before) {
   const record_buffer* stored = m.working_record;
   take_part(told, from, text_in(stored, nv::text::shipped, line), before);
-  const auto posting = static_cast<int>(number_in(stored, nv::text::sales_posting, line));
+  const int posting = posting_in(stored, nv::text::sales_posting, line);
   const amount charged = current_pws()->has(flag::foreign_currency)
                              ? number_in(stored, nv::text::foreign_amount, line)
                              : -number_in(m.stored_tj, tj::text::amount, posting) * sign_of(m);

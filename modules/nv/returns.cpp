@@ -35,10 +35,7 @@ struct stored_sale : filed_sale {
     return number_in(record, foreign ? nv::text::foreign_price : nv::text::unit_price, line);
   }
   mlDMA sales_account(int line) const {
-    composite_account a;
-    if (const auto n = static_cast<int>(number_in(record, nv::text::sales_posting, line)))
-      trnaccount(journal.get(), n, &a, nullptr, 0);
-    return a.account;
+    return posted_account(journal.get(), posting_in(record, nv::text::sales_posting, line)).account;
   }
   bool sells(mlDMA item, const marks& of, int line) const {
     const auto value = [&](int field) { return occ_value(record, field, line); };
@@ -321,10 +318,10 @@ template <typename use>
 void for_each_cost(const stored_sale& s, const use& each) {
   for (int line = s.lines(); line; --line) {
     const auto value = [&](int field) { return occ_value(s.record, field, line); };
-    const auto posting = static_cast<int>(number_in(s.record, nv::text::cost_posting, line));
+    const int posting = posting_in(s.record, nv::text::cost_posting, line);
     if (posting && !value(nv::value::billed))
       each(sold_goods{value(nv::value::item), value(nv::value::serial), value(nv::value::lot)}, line,
-           s.sign * number_in(s.journal.get(), tj::text::amount, posting));
+           s.sign * posted_amount(s.journal.get(), posting));
   }
 }
 }
@@ -449,8 +446,7 @@ credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : s
     for (int line = 1; line <= postings.lines(); ++line) {
       const auto n = static_cast<int>(postings.number(line));
       if (!n) continue;
-      posting p{line, occ_value(sale, nv::value::item, line), {}};
-      trnaccount(journal.get(), n, &p.to, nullptr, 0);
+      const posting p{line, occ_value(sale, nv::value::item, line), posted_account(journal.get(), n)};
       posted.push_back(p);
       if (field != nv::text::sales_posting) continue;
       common = common.value_or(p.to.job) == p.to.job ? p.to.job : occ_value(sale, nv::value::job, 1);
@@ -464,10 +460,7 @@ credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : s
     const record_ptr its_journal = journal_of(memo.get());
     const column postings(memo.get(), nv::text::sales_posting);
     lines_of_memos[head_of(memo.get())->address] = lines_back(m, memo.get(), [&](int line) {
-      composite_account a;
-      if (const auto n = static_cast<int>(postings.number(line)))
-        trnaccount(its_journal.get(), n, &a, nullptr, 0);
-      return a.centres[0];
+      return posted_account(its_journal.get(), static_cast<int>(postings.number(line))).centres[0];
     });
   }
 }

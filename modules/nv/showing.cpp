@@ -31,10 +31,6 @@ composite_account sales_account_of_item(const nv_block& m, const record_buffer* 
 
 namespace {
 
-int posting_line(const record_buffer* invoice, int posting_field) {
-  return static_cast<int>(number_in(invoice, posting_field));
-}
-
 // The head --------------------------------------------------------------------------------------------------
 
 void show_links(const nv_block& m, field at, int value) {
@@ -59,8 +55,8 @@ void show_order(nv_block& m) {
 }
 
 bool is_charged(const nv_block& m) {
-  const int posting = posting_line(m.working_record, nv::text::account_posting);
-  if (!posting || !number_in(m.stored_tj, tj::text::amount, posting)) return false;
+  const int posting = posting_in(m.working_record, nv::text::account_posting);
+  if (!posted_amount(m.stored_tj, posting)) return false;
   const record_ptr account = get::read(T_GL, posted_account(m.stored_tj, posting).account);
   return fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable;
 }
@@ -69,7 +65,7 @@ bool is_charged(const nv_block& m) {
 bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
   const record_buffer* invoice = m.working_record;
   return terms.flags & terms_flag::paid_at_once && !(terms.flags & terms_flag::credit_memo) &&
-         is_charged(m) && !posting_line(invoice, nv::text::cash_posting) &&
+         is_charged(m) && !posting_in(invoice, nv::text::cash_posting) &&
          posted_amount(invoice, m.stored_tj, nv::text::account_posting) > fixed_int(invoice, nv::fixed::paid);
 }
 
@@ -189,14 +185,14 @@ amount show_posted(const nv_block& m, int posting, field sum, field account, con
 void show_foot(nv_block& m) {
   const record_buffer* invoice = m.working_record;
   const int sign = sign_of(m);
-  int charge = posting_line(invoice, nv::text::account_posting),
-      cash = posting_line(invoice, nv::text::cash_posting);
+  int charge = posting_in(invoice, nv::text::account_posting),
+      cash = posting_in(invoice, nv::text::cash_posting);
   if (!m.stored_tj) charge = cash = 0;
   // Older cash sales name their payment as the charge.
   if (!cash && m.terms.flags & terms_flag::paid_at_once && !m.at_till && !is_charged(m) &&
       posted_amount(invoice, m.stored_tj, nv::text::account_posting))
     std::swap(charge, cash);
-  show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,
+  show_posted(m, posting_in(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,
               -sign);
   show_posted(m, charge, m.own.on_account, m.at.receivable_account, usual_receivable(m), sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;

@@ -74,9 +74,8 @@ static void add_up_costs(const nv_block& m) {
 static void warn_of_credit_limit(nv_block& m) {
   if (!(m.stored_loaded || m.changed) || m.credit_warned || !m.credit_limit) return;
   amount balance = m.customer_balance;
-  const int posting = static_cast<int>(number_in(m.working_record, nv::text::account_posting));
-  if (posting && occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link())
-    balance -= number_in(m.stored_tj, tj::text::amount, posting);
+  if (occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link())
+    balance -= posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
   const amount charged = in_home_currency(m, m.own.on_account.number());
   if (m.credit_memo_terms || charged <= 0 || m.credit_limit >= balance + charged) return;
   if (current_pws()->has(flag::no_warnings)) return;

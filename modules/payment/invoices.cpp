@@ -8,6 +8,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/long_numbers.h"
 #include "payment.h"
+#include "postings/postings.h"
 #include "tables/gl.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -62,8 +63,7 @@ owed_invoice::owed_invoice(const payment_kind& k, int db, mlDMA address, bool lo
 }
 
 static amount posted(const owed_invoice& i, int text) {
-  const int line = text ? static_cast<int>(number_in(i.record.get(), text)) : 0;
-  return line ? i.kind.side * number_in(i.journal.get(), tj::text::amount, line) : 0;
+  return text ? i.kind.side * posted_amount(i.journal.get(), posting_in(i.record.get(), text)) : 0;
 }
 
 amount owed_invoice::total() const {
@@ -124,11 +124,8 @@ bool owed_invoice::is_credited() const {
 }
 
 composite_account owed_invoice::account(const composite_account& otherwise) const {
-  const int line = static_cast<int>(number_in(record.get(), kind.invoices.owed));
-  if (!line) return otherwise;
-  composite_account a;
-  trnaccount(journal.get(), line, &a, nullptr, 0);
-  return a;
+  const int posting = posting_in(record.get(), kind.invoices.owed);
+  return posting ? posted_account(journal.get(), posting) : otherwise;
 }
 
 bool owed_invoice::is_overpaid() const {
@@ -252,9 +249,7 @@ struct partner_balances {
 
   void add(const record_buffer* journal, int n, std::int64_t accounts) {
     if (!is_on(journal, n, accounts)) return;
-    composite_account a;
-    trnaccount(journal, n, &a, nullptr, 0);
-    add(a, side * number_in(journal, tj::text::amount, n));
+    add(posted_account(journal, n), side * posted_amount(journal, n));
   }
 
   template <class Use>

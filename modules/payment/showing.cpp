@@ -2,19 +2,14 @@
 #include "modules/document/finding.h"
 #include "payment.h"
 #include "picformat/picformat.h"
+#include "postings/postings.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 
 namespace {
 
-int posting(const record_buffer* payment, int text, int line = 1) {
-  return static_cast<int>(number_in(payment, text, line));
-}
-
 void show_account(const payment_block& b, field at, int posting, int line = 1) {
-  composite_account a;
-  if (posting) trnaccount(b.stored_tj, posting, &a, nullptr, 0);
-  at.put_account(a, line);
+  at.put_account(posted_account(b.stored_tj, posting_in(b.working_record, posting, line)), line);
 }
 
 // The account of the head gets what no line sends elsewhere. When that is nothing, it isn't posted.
@@ -24,7 +19,7 @@ void show_bank(const payment_block& b) {
   for (int line = occ_count(b.working_record, cr::text::applied); line; --line)
     is_posted |= banks[line].empty();
   if (is_posted)
-    show_account(b, b.at.bank, posting(b.working_record, cr::text::receipt_posting));
+    show_account(b, b.at.bank, cr::text::receipt_posting);
   else
     b.at.bank.put_account(company_account(b, kind_of(b).bank));
 }
@@ -33,9 +28,8 @@ void show_bank(const payment_block& b) {
 
 amount net_of(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal,
               int line) {
-  const int discount = posting(payment, cr::text::discount_posting, line);
   return number_in(payment, cr::text::applied, line) -
-         (discount ? kind.side * number_in(journal, tj::text::amount, discount) : 0);
+         kind.side * posted_amount(journal, posting_in(payment, cr::text::discount_posting, line));
 }
 
 amount payment_total(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal) {
@@ -55,8 +49,8 @@ std::string show_payment(document_block& base) {
   show_bank(b);
   for (int line = 1; line <= occ_count(payment, cr::text::applied); ++line) {
     b.at.net.put_amount(net_of(kind, payment, b.stored_tj, line), line);
-    show_account(b, b.at.account, posting(payment, cr::text::line_posting, line), line);
-    show_account(b, b.at.own_bank, posting(payment, cr::text::bank_posting, line), line);
+    show_account(b, b.at.account, cr::text::line_posting, line);
+    show_account(b, b.at.own_bank, cr::text::bank_posting, line);
     if (const mlDMA paid = occ_value(payment, cr::value::paid, line))
       b.at.invoice.put_linked(owed_invoice(kind, b.database, paid).number(), paid, line);
   }

@@ -94,8 +94,7 @@ std::string show_check(document_block& base) {
 std::vector<std::string> check_row(const document_block& b, record_buffer* check) {
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(check, py::value::journal, 1));
   const record_ptr name = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
-  const int net_line = static_cast<int>(number_in(check, py::text::net_posting));
-  const amount net = -number_in(journal.get(), tj::text::amount, net_line);
+  const amount net = -posted_amount(journal.get(), posting_in(check, py::text::net_posting));
   const bool is_void = fixed_int(check, py::fixed::flags) & py::flags::voided;
   std::string paid = is_void ? "**VOID**" : get::trimmed(get::pictured("#,###,###^##", net));
   if (current_pws()->has(flag::hide_amounts)) paid = "";

@@ -17,12 +17,6 @@
 
 namespace {
 
-composite_account posted_to(const record_buffer* journal, amount posting) {
-  composite_account a;
-  if (posting) trnaccount(journal, static_cast<int>(posting), &a, nullptr, 0);
-  return a;
-}
-
 // Each part that it has from the sale.
 composite_account moved(composite_account a, const corrected_account& sale) {
   if (a.account == sale.before.account) a.account = sale.now.account;
@@ -149,8 +143,8 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
   const corrected_account head{centres_in(f.old_record.get(), invoice.centres),
                                centres_in(f.record.get(), invoice.centres)};
   const corrected_account tax{
-      posted_to(f.notes.stored_tj, number_in(f.old_record.get(), nv::text::tax_posting)),
-      posted_to(journal_of(f.record.get()).get(), number_in(f.record.get(), nv::text::tax_posting))};
+      posted_account(f.notes.stored_tj, posting_in(f.old_record.get(), nv::text::tax_posting)),
+      posted_account(journal_of(f.record.get()).get(), posting_in(f.record.get(), nv::text::tax_posting))};
   const std::string place_before = text_in(f.old_record.get(), invoice.tax_name),
                     place_now = text_in(f.record.get(), invoice.tax_name);
   for (const record_ptr& stored : memos_on(f.record.get())) {
@@ -195,13 +189,13 @@ struct sold_line {
 std::vector<sold_line> accounts_of(const record_buffer* sale, const memo_accounts& at,
                                    const std::vector<int>& lines) {
   const record_ptr journal = journal_of(sale);
-  std::vector<sold_line> all{
-      {0,
-       {centres_in(sale, at.centres), posted_to(journal.get(), number_in(sale, nv::text::account_posting))}}};
+  std::vector<sold_line> all{{0,
+                              {centres_in(sale, at.centres),
+                               posted_account(journal.get(), posting_in(sale, nv::text::account_posting))}}};
   for (const int line : lines) {
     all.push_back({line});
     for (const int posting : at.postings)
-      all.back().accounts.push_back(line ? posted_to(journal.get(), number_in(sale, posting, line))
+      all.back().accounts.push_back(line ? posted_account(journal.get(), posting_in(sale, posting, line))
                                          : composite_account{});
   }
   return all;

@@ -50,9 +50,7 @@ amount stored_tax_rate(const record_buffer* invoice) {
 
 composite_account account_of_sale(const record_buffer* sale, int posting,
                                   const composite_account& otherwise) {
-  composite_account posted;
-  if (const auto n = static_cast<int>(number_in(sale, posting)))
-    trnaccount(journal_of(sale).get(), n, &posted, nullptr, 0);
+  const composite_account posted = posted_account(journal_of(sale).get(), posting_in(sale, posting));
   return posted.account ? posted : otherwise;
 }
 
@@ -61,8 +59,7 @@ mlDMA customer_of(const record_buffer* invoice) {
 }
 
 amount posted_amount(const record_buffer* invoice, const record_buffer* journal, int posting_field) {
-  const int posting = static_cast<int>(number_in(invoice, posting_field));
-  return posting ? number_in(journal, tj::text::amount, posting) : 0;
+  return posted_amount(journal, posting_in(invoice, posting_field));
 }
 
 amount posted_total(const record_buffer* invoice, const record_buffer* journal) {
@@ -95,10 +92,10 @@ filed_sale::filed_sale(const record_buffer* r, const filed_figures& figures, boo
 
 amount filed_sale::charged(int line) const {
   constexpr int amounts = nv::text::foreign_amount - nv::text::currency;
-  const auto posting = static_cast<int>(number_in(record, nv::text::sales_posting, line));
+  const int posting = posting_in(record, nv::text::sales_posting, line);
   if (!posting) return 0;
   return foreign ? (of_kind.credits_below_0 ? sign : 1) * number_in(record, of_kind.currency + amounts, line)
-                 : -sign * number_in(journal.get(), tj::text::amount, posting);
+                 : -sign * posted_amount(journal.get(), posting);
 }
 
 bool filed_sale::goes_on(int line) const {

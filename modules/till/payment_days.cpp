@@ -73,10 +73,9 @@ amount voided_at_terminal(const till_fields& rows) {
 amount paid_by_cards_before(const filing& f, const money_of_sale& s) {
   if (occ_count(f.old_record.get(), text::tendered))
     return paid_by_cards(f.old_record.get(), s.payment_result);
-  composite_account a;
-  if (const auto n = static_cast<int>(number_in(f.old_record.get(), text::cash_posting)))
-    trnaccount(f.journal.get(), n, &a, nullptr, 0);
-  const bool is_theirs = a.account && a.account == s.cards.account;
+  const int posting = posting_in(f.old_record.get(), text::cash_posting);
+  const mlDMA account = posted_account(f.journal.get(), posting).account;
+  const bool is_theirs = account && account == s.cards.account;
   return is_theirs ? posted_amount(f.old_record.get(), f.journal.get(), text::cash_posting) : 0;
 }
 
@@ -194,12 +193,11 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
 std::vector<department_part> departments_in(const record_buffer* invoice, record_buffer* journal,
                                             const money_of_sale& s) {
   std::vector<department_part> all;
-  const int posting = static_cast<int>(number_in(invoice, text::account_posting));
+  const int posting = posting_in(invoice, text::account_posting);
   const mlDMA owed = posting ? occ_value(journal, tj::value::account, posting) : 0;
   const column amounts(journal, tj::text::amount);
   for (int line = 1; line <= amounts.lines(); ++line) {
-    composite_account a;
-    trnaccount(journal, line, &a, nullptr, 0);
+    composite_account a = posted_account(journal, line);
     const mlDMA account = std::exchange(a.account, 0);
     if (!account || (account != s.drawer.account && account != s.cards.account && account != owed)) continue;
     const auto same = std::ranges::find(all, a, &department_part::department);
@@ -299,7 +297,7 @@ bool post_later_payments(const filing& f, money_of_sale s) {
 // The invoice's own journal record no longer has the money, so what comes back today is moved there as well.
 bool post_refund_of_voided(const filing& f, money_of_sale s) {
   const record_buffer *invoice = f.old_record.get(), *journal = f.journal.get();
-  const int posting = static_cast<int>(number_in(invoice, text::cash_posting));
+  const int posting = posting_in(invoice, text::cash_posting);
   s.head = {.name = occ_value(journal, tj::value::name, 1),
             .kind = tj::flags::normal,
             .day = day_in(journal, tj::fixed::date),
@@ -307,10 +305,7 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
   s.cash = posted_amount(invoice, journal, text::cash_posting);
   std::vector<later_payment> payments = payments_in(invoice);
   if ((!s.cash && payments.empty()) || !moves_money(f, s)) return true;
-  if (posting)
-    trnaccount(journal, posting, &s.drawer, nullptr, 0);
-  else
-    s.drawer = s.usual_drawer;
+  s.drawer = posting ? posted_account(journal, posting) : s.usual_drawer;
   find_drawer(s, f.old_record);
   s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;

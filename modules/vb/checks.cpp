@@ -76,7 +76,7 @@ void book_to_job(const vb_block& m, const record_buffer* job, int line) {
 bool freight_charges_no_job(const vb_block& m) {
   const field account = m.bill.freight_account;
   const mlDMA job = account.account(1).job;
-  const int posted = static_cast<int>(number_in(m.working_record, vb::text::freight_posting));
+  const int posted = posting_in(m.working_record, vb::text::freight_posting);
   const bool stood_so = m.doc_address && posted && occ_value(m.stored_tj, tj::value::job, posted) == job;
   if (!m.bill.freight.number() || !job || stood_so || m.memorize_key || current_pws()->script_mode)
     return true;

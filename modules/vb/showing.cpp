@@ -9,16 +9,6 @@
 
 namespace {
 
-int posting(const record_buffer* invoice, int text, int line = 1) {
-  return static_cast<int>(number_in(invoice, text, line));
-}
-
-composite_account posted_account(const vb_block& m, int posting) {
-  composite_account a;
-  if (posting) trnaccount(m.stored_tj, posting, &a, nullptr, 0);
-  return a;
-}
-
 void show_lines(const vb_block& m) {
   const record_buffer* invoice = m.working_record;
   const column posted(m.stored_tj, tj::text::amount), postings(invoice, vb::text::line_posting);
@@ -28,7 +18,7 @@ void show_lines(const vb_block& m) {
     const int n = static_cast<int>(postings.number(line));
     if (!n) continue;
     if (const amount a = posted.number(n)) amounts.put_number(line, a);
-    accounts.put(m.at.account, posted_account(m, n), line);
+    accounts.put(m.at.account, posted_account(m.stored_tj, n), line);
   }
   amounts.put_into(0, m.at.amount);
   const std::pair<field, int> kept[] = {{m.own.job_cost_account, vb::value::job_cost_account},
@@ -43,10 +33,10 @@ void show_lines(const vb_block& m) {
 // Older bills don't keep it: what they owe was posted there.
 void show_department(const vb_block& m) {
   show_centres(m, m.own.centres, vb::value::centres);
-  const int owed = posting(m.working_record, vb::text::account_posting);
+  const int owed = posting_in(m.working_record, vb::text::account_posting);
   const bool keeps_it = !text_in(m.working_record, vb::text::arrived).empty();
   if (!owed || keeps_it || occ_count_values(m.working_record, vb::value::centres)) return;
-  composite_account a = posted_account(m, owed);
+  composite_account a = posted_account(m.stored_tj, owed);
   a.account = 0;
   take_centres(m.own.centres, a);
   m.own.centres.put(account_text(a));
@@ -54,11 +44,11 @@ void show_department(const vb_block& m) {
 
 void show_foot(vb_block& m) {
   const record_buffer* invoice = m.working_record;
-  const int freight = posting(invoice, vb::text::freight_posting);
-  m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
-  m.bill.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
-  if (const int owed = posting(invoice, vb::text::account_posting))
-    m.at.header_account.put_account(posted_account(m, owed));
+  const int freight = posting_in(invoice, vb::text::freight_posting);
+  m.bill.freight.put_amount(posted_amount(m.stored_tj, freight));
+  m.bill.freight_account.put_account(freight ? posted_account(m.stored_tj, freight) : m.freight_account);
+  if (const int owed = posting_in(invoice, vb::text::account_posting))
+    m.at.header_account.put_account(posted_account(m.stored_tj, owed));
   show_paid(m, fixed_int(invoice, vb::fixed::paid));
 }
 }
@@ -117,8 +107,7 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   const record_ptr journal = journal_of(invoice);
   const record_ptr vendor = read_of(b.database, T_NAME, occ_value(journal.get(), tj::value::name, 1));
   const bool voided = fixed_int(invoice, vb::fixed::flags) & vb::flags::voided;
-  const int owed = posting(invoice, vb::text::account_posting);
-  const amount total = owed ? -number_in(journal.get(), tj::text::amount, owed) : 0;
+  const amount total = -posted_amount(journal.get(), posting_in(invoice, vb::text::account_posting));
   return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, vb::text::vendors_number),
           text_in(vendor.get(), name::text::name), text_in(invoice, vb::text::description),
           voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};

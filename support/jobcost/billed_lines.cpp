@@ -40,10 +40,6 @@ billing_fields fields_of(const record_buffer* document) {
           vb::value::journal};
 }
 
-int posting_of(const record_buffer* r, int postings, int line) {
-  return static_cast<int>(number_in(r, postings, line));
-}
-
 record_ptr journal_of(int db, const record_buffer* r, int journal) {
   return record_ptr(rcred(db, occ_value(r, journal, 1)));
 }
@@ -59,7 +55,7 @@ amount quantity_charged(const record_buffer* r, charge_kind kind, int line) {
 
 mlDMA charged_lines::job(int line) const {
   if (!fields.journal) return occ_value(document, timeticket::value::job, line);
-  const int posting = posting_of(document, fields.cost, line);
+  const int posting = posting_in(document, fields.cost, line);
   if (!postings) return posting ? occ_value(journal, tj::value::job, posting) : 0;
   return posting && posting <= std::ssize(*postings) ? (*postings)[posting - 1].job : 0;
 }
@@ -67,7 +63,7 @@ mlDMA charged_lines::job(int line) const {
 mlDMA charged_lines::item(int line) const { return fields.item ? occ_value(document, fields.item, line) : 0; }
 
 amount charged_lines::cost(int line) const {
-  const int posting = posting_of(document, fields.cost, line);
+  const int posting = posting_in(document, fields.cost, line);
   if (!posting) return 0;
   if (!postings) return fields.sign * number_in(journal, tj::text::amount, posting);
   return posting <= std::ssize(*postings) ? fields.sign * (*postings)[posting - 1].amount : 0;
@@ -142,7 +138,7 @@ std::map<mlDMA, std::vector<amount>>& billed_amounts::on(mlDMA address) {
   for (const charge_line& charge : charges_on(invoice.get())) lines.emplace_back(charge, ++n);
   std::ranges::sort(lines);
   for (const auto& [charge, line] : lines) {
-    const int posting = posting_of(invoice.get(), nv::text::sales_posting, line);
+    const int posting = posting_in(invoice.get(), nv::text::sales_posting, line);
     known->second[charge.document].push_back(posting ? -number_in(journal.get(), tj::text::amount, posting)
                                                      : 0);
   }

@@ -17,7 +17,6 @@ struct billing_fields {
 };
 billing_fields fields_of(const record_buffer* document);
 
-int posting_of(const record_buffer*, int postings, int line);
 record_ptr journal_of(int db, const record_buffer*, int journal);
 amount quantity_charged(const record_buffer*, charge_kind, int line);  // with 4 decimals, as invoices have it
 

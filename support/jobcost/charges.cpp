@@ -68,7 +68,7 @@ void read_ticket(charging_document& d, mlDMA job) {
 std::vector<std::pair<int, int>> posted_for(const charging_document& d, int postings, mlDMA job) {
   std::vector<std::pair<int, int>> lines;
   for (int n = 1; n <= occ_count(d.record.get(), postings); ++n)
-    if (const int posting = posting_of(d.record.get(), postings, n);
+    if (const int posting = posting_in(d.record.get(), postings, n);
         posting && occ_value(d.journal.get(), tj::value::job, posting) == job)
       lines.emplace_back(n, posting);
   return lines;
@@ -127,10 +127,10 @@ composite_account labour_account(int db, const record_buffer* ticket, const job_
 composite_account stock_account(int db, const record_buffer* entry, const job_charge& charge) {
   const record_ptr journal = journal_of(db, entry, jn::value::journal);
   const composite_account taken =
-      posted_account(journal.get(), posting_of(entry, jn::text::line_posting, charge.line));
+      posted_account(journal.get(), posting_in(entry, jn::text::line_posting, charge.line));
   int posting = 0;
   for (int n = occ_count(entry, jn::text::line_posting); n; --n)
-    posting = std::max(posting, posting_of(entry, jn::text::line_posting, n));
+    posting = std::max(posting, posting_in(entry, jn::text::line_posting, n));
   while (++posting <= occ_count(journal.get(), tj::text::amount)) {
     composite_account debited = posted_account(journal.get(), posting);
     const mlDMA account = std::exchange(debited.account, taken.account);
@@ -143,7 +143,7 @@ composite_account stock_account(int db, const record_buffer* entry, const job_ch
 
 composite_account purchase_account(int db, const record_buffer* invoice, const job_charge& charge) {
   return posted_account(journal_of(db, invoice, vb::value::journal).get(),
-                        posting_of(invoice, vb::text::line_posting, charge.line));
+                        posting_in(invoice, vb::text::line_posting, charge.line));
 }
 
 composite_account account_in_progress(int db, charge_kind kind, const record_buffer* document,
@@ -160,7 +160,7 @@ std::optional<amount> booked_in(int db, const record_buffer* document, int line)
   if (!fields.journal) return number_in(document, fields.cost, line);
   const record_ptr journal = journal_of(db, document, fields.journal);
   if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) return std::nullopt;
-  return fields.sign * number_in(journal.get(), tj::text::amount, posting_of(document, fields.cost, line));
+  return fields.sign * number_in(journal.get(), tj::text::amount, posting_in(document, fields.cost, line));
 }
 
 // The line of the invoice that bills the charge. 0: none.
@@ -210,7 +210,7 @@ struct billing_invoice {
 
   void take_cost_off(int line) {
     for (const int postings : {nv::text::cost_posting, nv::text::stock_posting}) {
-      if (const int posting = posting_of(invoice, postings, line))
+      if (const int posting = posting_in(invoice, postings, line))
         occ_put_text2(journal.get(), tj::text::amount, posting, "0");
       occ_put_text2(invoice, postings, line, "");
     }
@@ -218,7 +218,7 @@ struct billing_invoice {
   }
   // Accounts stay where somebody has chosen them on the invoice. `former`: that of the charge.
   void put_sales_account(int line, mlDMA account, mlDMA former) {
-    const int posting = posting_of(invoice, nv::text::sales_posting, line);
+    const int posting = posting_in(invoice, nv::text::sales_posting, line);
     const bool is_of_charge = posting && former && posted_account(journal.get(), posting).account == former;
     if (!is_of_charge || !account || account == former) return;
     occ_put_value(journal.get(), tj::value::account, posting, account);
@@ -234,7 +234,7 @@ struct billing_invoice {
   }
   void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account,
                 std::optional<mlDMA> former) {
-    const int posting = posting_of(invoice, nv::text::cost_posting, line);
+    const int posting = posting_in(invoice, nv::text::cost_posting, line);
     const composite_account posted = posted_account(journal.get(), posting);
     const bool stays = posting && !(former && posted == with_centres_of_sale(line, *former));
     post(line, nv::text::cost_posting, cost, stays ? posted : with_centres_of_sale(line, cost_account));
@@ -262,7 +262,7 @@ struct billing_invoice {
     return is_closed_to_user(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)));
   }
   void post(int line, int postings, amount debit, const composite_account& account) {
-    int posting = posting_of(invoice, postings, line);
+    int posting = posting_in(invoice, postings, line);
     const bool is_new = !posting;
     if (is_new) {
       posting = occ_count(journal.get(), tj::text::amount) + 1;
@@ -276,7 +276,7 @@ struct billing_invoice {
     changed = true;
   }
   composite_account with_centres_of_sale(int line, mlDMA account) const {
-    composite_account a = posted_account(journal.get(), posting_of(invoice, nv::text::sales_posting, line));
+    composite_account a = posted_account(journal.get(), posting_in(invoice, nv::text::sales_posting, line));
     a.account = account ? account
                         : occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts,
                                     defaults::accounts::cost_of_sales);
@@ -367,7 +367,7 @@ void charge_totals::add_invoices(int db) {
     const record_ptr journal = journal_of(db, invoice.get(), nv::value::journal);
     jobs_of_bill of_bill(db, invoice.get());
     const auto posted = [&](int postings, int line) {
-      const int posting = posting_of(invoice.get(), postings, line);
+      const int posting = posting_in(invoice.get(), postings, line);
       if (!posting || occ_value(invoice.get(), nv::value::billed, line)) return amount{0};
       const mlDMA job = of_bill.of({}, occ_value(journal.get(), tj::value::job, posting));
       return jobs.contains(job) ? number_in(journal.get(), tj::text::amount, posting) : 0;

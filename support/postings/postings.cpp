@@ -40,11 +40,19 @@ bool counts(const record_buffer* r) { return r && !(fixed_int(r, tj::fixed::flag
 
 constexpr mlDMA mark = 1;  // of an account that was chosen by hand: addresses are even
 
-composite_account posted_account(const record_buffer* r, int line) {
-  if (line < 1) return {};
-  composite_account a = line_account_in(r, tj::value::account, line);
+int posting_in(const record_buffer* document, int field, int line) {
+  return static_cast<int>(number_in(document, field, line));
+}
+
+composite_account posted_account(const record_buffer* r, int posting) {
+  if (posting < 1) return {};
+  composite_account a = line_account_in(r, tj::value::account, posting);
   a.account &= ~mark;
   return a;
+}
+
+amount posted_amount(const record_buffer* r, int posting) {
+  return posting < 1 ? 0 : number_in(r, tj::text::amount, posting);
 }
 
 void for_each_posting(const record_buffer* r, const std::function<void(mlDMA, amount)>& each) {

@@ -41,8 +41,10 @@ struct posting_block {
   record_buffer* previous;  // the document's earlier journal record, or null; it is freed in every case
 };
 
-// Of a journal record's line, as it was posted. 0: none.
-composite_account posted_account(const record_buffer* tj, int line);
+// The line of the journal record that a document's field names. 0: none. It has no account and no amount.
+int posting_in(const record_buffer* document, int field, int line = 1);
+composite_account posted_account(const record_buffer* tj, int posting);
+std::int64_t posted_amount(const record_buffer* tj, int posting);
 
 // Gives the record's address, that of `previous` when there is one; 0 after a failure. Line n of the table is
 // line n of the record, also without an amount or an account. Whether they add up to 0 is the caller's care.

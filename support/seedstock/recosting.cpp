@@ -118,10 +118,6 @@ struct correction {
   bool write();
 };
 
-int posting_in(const record_buffer* r, int field, int line) {
-  return static_cast<int>(number_in(r, field, line));
-}
-
 // Line n of the entry has two places there; TO lines stand behind the FROM lines.
 void correction::find_sheet_line() {
   const int from = std::max(occ_count_values(document.get(), process::value::from_variety),
@@ -458,7 +454,7 @@ bool correction::apply(amount cost, amount worth) {
   mark_corrected();
   const bool has_postings = !only_moves();
   if (has_postings) begin_postings();
-  const amount posted_before = stock_posting ? number_in(journal.get(), tj::text::amount, stock_posting) : 0;
+  const amount posted_before = posted_amount(journal.get(), stock_posting);
   const cost_split gained = has_postings ? change_postings(worth) : change_move(worth);
   if (asked.kind == cost_of::purchase && is_repriced) {
     forget_currency();

@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "inside.h"
+#include "postings/postings.h"
 #include "receipts.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"
@@ -104,10 +105,8 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
   p.line.cents = m.cents;
   p.line.is_like_lot = m.like_lot;
   p.line.is_at_usual_cost = m.at_usual_cost;
-  const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
-  p.line.worth = !moved.empty() ? posted_by(m)
-                 : posting      ? (is_from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)
-                                : 0;
+  const int posting = posting_in(entry.get(), seed_entry::text::line_posting, p.line.line);
+  p.line.worth = moved.empty() ? (is_from ? -1 : 1) * posted_amount(journal.get(), posting) : posted_by(m);
   p.cents = std::abs(p.line.worth);
   if (!moved.empty() && !posting) p.unposted_in = occ_value(r, at.stock_account, n);
   const auto has = [&](const char* code) {
