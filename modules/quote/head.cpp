@@ -1,4 +1,5 @@
 // Whom a quotation is for.
+#include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
@@ -18,13 +19,19 @@ void forget_customer(quote_block& m) {
   m.name_refused = {};
 }
 
+// His exemption may have ended by then.
+static void take_exemption(quote_block& m) {
+  const tax_of_day tax = sales_tax_on(m.at.date.day(), m.database, m.at.customer.link(), m.at.ship_to.link());
+  m.default_taxable = tax.is_exempt ? 'N' : 'Y';
+}
+
 static void take_customer(quote_block& m, const record_buffer* customers_name,
                           const record_buffer* customer) {
   m.at.address.put(address_line(customers_name));
   take_conditions(m, customer);
   m.default_price_code[1] = 0;
   m.tax_rate = quoted_rate(customer, m.default_tax_rate);
-  m.default_taxable = text_in(customer, ar::text::tax_exempt).empty() ? 'Y' : 'N';
+  take_exemption(m);
 }
 
 void show_customer(quote_block& m, const record_buffer* customers_name) {
@@ -94,7 +101,12 @@ int name_field() {
 int date_field() {
   quote_block& m = quotation_block();
   date_entered(m);
-  if (was_edited() && follow_list_of_day(m)) add_up_quotation(m);
+  if (!was_edited()) return 0;
+  const char taxable_before = m.default_taxable;
+  if (m.at.customer.link()) take_exemption(m);
+  follow_exemption(m, taxable_before);
+  follow_list_of_day(m);
+  add_up_quotation(m);
   return 0;
 }
 

@@ -754,18 +754,21 @@ TEST_F(orders, tell_the_terms_accounts_and_tax_that_are_emptied_on_their_invoice
       "");
 }
 
-// Baker's certificate came when he had ordered. The hose is taxed all the same: that was typed.
+// Baker's certificate came when he had ordered, and ended with the year. Rakes whose mark was typed are taxed
+// all the same.
 TEST_F(orders, and_quotations_are_taxed_as_their_customer_is_by_now) {
   const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n";
-  EXPECT_EQ(
-      company.play("pass Abandon | Y\nopen QUOTE\n" + rakes + filed + "press F9\nopen KO\n" + rakes + filed +
-                   "press F9\nopen AR\ngo CODE\nenter BAKER\nclick Account\ngo EXEMPT\nenter Church\n"
-                   "press F10\nexpect CODE empty\npress F9\nopen KO\ngo QT\nenter Q301\nexpect TX:1 = N\n"
-                   "press F6\n" +
-                   rakes + "go TX:1\nenter Y\n" + filed +
-                   "press F9\nopen NV\ngo KO\nenter 2001\nexpect TX:1 = N\nexpect TA empty\npress F6\n"
-                   "go KO\nenter 2002\nexpect TX:1 = Y\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass Abandon | Y\nopen QUOTE\n" + rakes + filed + "press F9\nopen KO\n" + rakes + filed +
+                "press F9\nopen AR\ngo CODE\nenter BAKER\nclick Account\ngo EXEMPT\nenter Church\n"
+                "press F10\nexpect CODE empty\npress F9\nopen KO\ngo QT\nenter Q301\nexpect TX:1 = N\n"
+                "press F6\n" +
+                rakes + "go TX:1\nenter Y\n" + filed +
+                "press F9\nopen NV\ngo KO\nenter 2001\nexpect TX:1 = N\nexpect TA empty\npress F6\n"
+                "go KO\nenter 2002\nexpect TX:1 = Y\npress F9\nopen AR\ngo CODE\nenter BAKER\nclick Account\n"
+                "go UNTIL\nenter 12312026\npress F10\nexpect CODE empty\npress F9\nopen QUOTE\n" +
+                rakes + "expect TX:1 = Y\ngo DT\nenter 12302026\nexpect TX:1 = N\n"),
+            "");
 }
 
 // Green owes on 1100.20.
