@@ -58,15 +58,13 @@ till_fields rows_of(record_buffer* invoice, std::uint16_t payment_result) {
   return rows;
 }
 
-amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
-  return paid_by_cards(rows_of(invoice, payment_result));
-}
-
 // A card payment that the terminal has voided is taken off by a last row of its own. The invoice has it until
 // it is void, too.
-amount voided_at_terminal(const till_fields& rows) {
+amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
+  const till_fields rows = rows_of(invoice, payment_result);
   const int last = settled_rows(rows);
-  return last && !charged_by_terminal(rows) ? -rows.tendered.number(last) : 0;
+  const amount voided = last && !charged_by_terminal(rows) ? -rows.tendered.number(last) : 0;
+  return paid_by_cards(rows) + voided;
 }
 
 // Of the stored version. An invoice without rows tells it by the account that has the money.
@@ -310,8 +308,7 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
   s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;
   if (today() > s.head.day) {  // else only what was put down before the goods were fetched has another day
-    const till_fields rows = rows_of(f.old_record.get(), s.payment_result);
-    const amount by_cards = paid_by_cards(rows) + voided_at_terminal(rows);
+    const amount by_cards = paid_by_cards(f.old_record.get(), s.payment_result);
     add_payment(payments, {today(), -by_cards, true});
     add_payment(payments, {today(), by_cards - s.cash, false});
   }

@@ -1309,6 +1309,19 @@ TEST(till, gives_back_by_card_what_the_terminal_voids_on_a_later_day) {
   EXPECT_EQ(s.check(), "");
 }
 
+// Charged in December, paid on 01/05, and voided on 01/06.
+TEST(till, leaves_the_day_on_which_a_card_has_paid_when_the_terminal_voids_that) {
+  shop s;
+  const std::string again = "expect NM empty\ngo NV\nenter 1001\n";
+  ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\npress F12 F10\n" + again +
+                   "today 01052027\npress F7\n" + again + "today 01062027\npress Shift+F8\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[cards], 0);
+  EXPECT_EQ(s.posted("01052027")[cards], 0);
+  EXPECT_EQ(s.posted("01062027")[cards], -42'80);
+  for (const char* since : {"", "01052027", "01062027"}) EXPECT_EQ(s.posted(since)[drawer], 0) << since;
+}
+
 // Half of it was paid in cash, and half by card. One of two hoses comes back.
 TEST(till, gives_cash_back_out_of_the_drawer_though_a_card_has_paid_the_rest) {
   shop s;
