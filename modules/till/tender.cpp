@@ -362,7 +362,8 @@ static const char* type_by_terms(const terms_block& terms) {
                                                 : pay_type::cash;
 }
 
-// Whoever corrects CASH to CC says that it was paid by card.
+// Whoever corrects CASH to CC says that it was paid by card. What was given back before stays a row of its
+// own.
 bool pay_in_office(const agreed_tender& agreed, const till_fields& at, amount cash, amount before,
                    const terms_block& terms) {
   if (cash != before && at.on_account.number() > 0 && cash < tendered_in(at, 1, settled_rows(at)))
@@ -373,8 +374,9 @@ bool pay_in_office(const agreed_tender& agreed, const till_fields& at, amount ca
   };
   const bool is_same = !(terms.flags & terms_flag::paid_at_once) ||
                        (agreed.rows && is_of_kind(agreed.row[agreed.rows - 1].type));
+  const bool was_given_back = agreed.rows && agreed.row[agreed.rows - 1].paid < 0;
   if (is_same)
-    put_paid(at, agreed, cash, difference::in_last_rows);
+    put_paid(at, agreed, cash, was_given_back ? difference::in_own_row : difference::in_last_rows);
   else
     put_one_row(at, type, cash);
   return true;

@@ -1322,6 +1322,21 @@ TEST(till, leaves_the_day_on_which_a_card_has_paid_when_the_terminal_voids_that)
   for (const char* since : {"", "01052027", "01062027"}) EXPECT_EQ(s.posted(since)[drawer], 0) << since;
 }
 
+// Of two hoses, 50.00 in cash and 35.60 by card, one came back at once. The office charges a third one later.
+TEST(till, leaves_the_day_on_which_goods_came_back_when_the_office_adds_others) {
+  shop s;
+  const std::string again = "expect NM empty\ngo NV\nenter 1001\n";
+  ASSERT_EQ(
+      s.play("today 12282026\nopen POS\ngo QS:1\nenter 2 | HOSE\ngo TEN:1\nenter 50.00\npress F7\n" + again +
+             "go QS:1\nenter 1\npress F10\nexpect NM empty\npress F9\n"
+             "today 01052027\nopen NV\n" +
+             again + "go QO:1\nenter 3\npress F10\nexpect NM empty"),
+      "");
+  EXPECT_EQ(s.posted()[cards], 35'60);
+  EXPECT_EQ(s.posted("01052027")[cards], 0);
+  EXPECT_EQ(s.posted("01052027")[drawer], 85'60);
+}
+
 // Half of it was paid in cash, and half by card. One of two hoses comes back.
 TEST(till, gives_cash_back_out_of_the_drawer_though_a_card_has_paid_the_rest) {
   shop s;
