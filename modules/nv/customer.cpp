@@ -206,16 +206,27 @@ void customer_left(nv_block& m) {
   }
 }
 
+// A one-time name was a mistake: the goods go where they would have gone.
+void put_ship_to_back(const nv_block& m) {
+  const field at = m.at.ship_to;
+  const mlDMA named = take_back(at, 1) ? get::find_exact(T_NAME, name::index::code, at.text()) : 0,
+              usual = occ_value(customer_record(m.at.customer.link()).get(), ar::value::ship_to, 1);
+  put_name(at, named ? named : usual);
+}
+
 void ship_to_left(nv_block& m) {
   const taxation former(m);
   if (m.at.one_time_name.is_current()) {
     if (m.at.one_time_name.empty()) {
-      if (m.at.customer.empty()) enter_cash_sale(m);
-      return;
+      if (m.at.customer.empty()) return enter_cash_sale(m);
+      if (!was_edited() || !m.at.ship_to.empty()) return;
+      put_ship_to_back(m);
+    } else {
+      if (m.at.customer.empty() && m.cash_terms_forced != cash_terms::forced) enter_customer(m, 0);
+      if (!m.at.ship_to.link()) return;
+      give_way(m.at.ship_to, m.at.one_time_name, 1);
+      m.at.ship_to.clear();
     }
-    if (m.at.customer.empty() && m.cash_terms_forced != cash_terms::forced) enter_customer(m, 0);
-    if (!m.at.ship_to.link()) return;
-    m.at.ship_to.clear();
   } else {
     const field chosen{current_pws()->curprompt};
     const bool listed = star_typed();

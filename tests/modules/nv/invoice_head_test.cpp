@@ -219,6 +219,15 @@ TEST_F(invoice_entry, a_one_time_name_makes_way_for_a_customer) {
             "");
 }
 
+// Else the tax would be that of another place.
+TEST_F(invoice_entry, goes_where_it_would_have_gone_when_a_one_time_name_was_a_mistake) {
+  const std::string mistyped =
+      "go OO\nenter Wrong\nexpect ST empty\ngo OO\npress Ctrl+A Delete Enter\nexpect ST = ";
+  EXPECT_EQ(on_invoice("enter MILLER\n" + mistyped + "MILLER-S\ngo ST\nenter MILLER-N\n" + mistyped +
+                       "MILLER-N\ngo ST\npress Ctrl+A Delete Enter\ngo OO\npress Enter\nexpect ST empty\n"),
+            "");
+}
+
 TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
   EXPECT_EQ(on_invoice(R"(
     enter
