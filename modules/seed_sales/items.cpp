@@ -224,6 +224,16 @@ void measure_what_was_by_weight(seed_sale_block& m, int line, bool by_pls) {
   if (is_typed(at.unit_cost, line) && is_by_weight(at.unit_cost)) measure_cost(m, line, by_pls);
 }
 
+// What was agreed for a bushel is meant by its weight, which the lots may have of their own.
+void price_by_weight(const seed_sale_block& m, const seed_goods& former, int line) {
+  double price = static_cast<double>(exact_price(m, line));
+  const bool is_agreed = !m.at.source.link(line) && !is_typed(m.at.price, line);
+  if (price != 0 && is_agreed && m.at.unit.text(line).starts_with('B') &&
+      to_uomf(nullptr, {"B"}, {"L"}, former, &price) &&
+      to_uomf(nullptr, {"L"}, {"B"}, goods_of(m, line), &price))
+    put_exact_price(m, std::llround(price), line);
+}
+
 void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
   const seed_sale_fields& at = m.at;
   const seed_goods former = goods_of(m, line);
@@ -249,6 +259,7 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
     leave_lots_package(m, former, !is_priced_anew && !is_typed(at.price, line), line);
   if (is_priced_anew) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
+  if (!is_other_variety && is_other_lot && !is_priced_anew && !price) price_by_weight(m, former, line);
 }
 
 // "(20 acres)" behind the words for a mix or its component is there for the right one, too.

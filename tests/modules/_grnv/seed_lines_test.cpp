@@ -2022,6 +2022,19 @@ TEST_F(seed_counter, charges_what_was_agreed_also_for_another_lot) {
             "");
 }
 
+// 16.25 for 60 pounds: a bushel of one lot has 58 of them, of the other 62.
+TEST_F(seed_counter, charges_what_was_agreed_for_a_bushel_by_its_weight) {
+  const auto weighs = [](const char* lot, const char* pounds) {
+    return std::string("open LOT\nenter ") + lot + "\ngo BUSHEL\nenter " + pounds +
+           "\npress F10\nexpect CODE empty\npress F9\n";
+  };
+  EXPECT_EQ(play("pass Prebuy\n" + weighs("WHT88.W2", "58LB") + weighs("WHT88.W1-R", "62LB") +
+                 "open NV\nenter RUSK\ngo QO:1\nenter 100 | WHT88.W2\nexpect AM:1 = 1,570.83\n"
+                 "press F10\nexpect @ = Add:\ngo NV\nenter 1001\nexpect @ = Select:\ngo IN:1\n"
+                 "enter WHT88.W1-R\nexpect AM:1 = 1,679.17\n"),
+            "");
+}
+
 // 50 bags are 255.00 each, fewer 268.00. Those with a price of their own don't count.
 TEST_F(seed_counter, follows_the_price_list_when_another_line_has_its_own_price) {
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n"
