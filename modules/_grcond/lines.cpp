@@ -358,6 +358,14 @@ void follow_seed_out(const sheet_block& m, int line, const former_goods& before)
   count_safflower_by_loss(m, m.to.goods(line));
 }
 
+// A wrong variety was emptied where seed is moved: that is still the same.
+void move_as_it_went_in(const sheet_block& m, int line, const typed_cells& place) {
+  place.put(line);
+  propose(m, line, false);
+  propose_class(m, m.to, line);
+  let_all_out(m, line);
+}
+
 // Loads below, components and growers' codes follow the seed that comes out.
 void pass_seed_out_on(sheet_block& m, int line, const former_goods& before) {
   const bool is_another = m.to.item.link(line) != before.variety;
@@ -426,11 +434,13 @@ int item_field() {
   // What comes out may stand there already: only now it is made of something.
   const bool is_first_in = is_from && m.screen->mode == processing && !m.from.item.link(first_filled(m.from));
   const std::vector<booked_line> classed = is_first_in ? classed_as_usual(m) : std::vector<booked_line>{};
+  const typed_cells place_told({at.package, at.location}, line);
   const std::optional<std::string> place = take_goods(m, at, line);
   if (!place) return 0;
   if (is_from) forget_seed_in(m, line, before);
   if (!at.item.link(line)) {
     m.typed_over.keep(at.columns(), line);
+    if (!is_from && has_type(m, "7") && before.is_all_that_went_in) move_as_it_went_in(m, line, place_told);
     inherit_anew(m, before.heirs);
     if (is_from || !is_like_load_above(m, line)) go_past_empty_line(m, at);
     return 0;

@@ -491,11 +491,12 @@ static void follow_acres(blend_block& m, amount before, amount acres) {
 }
 
 // Acres that are corrected multiply what there was an acre. Without that, the quantities are right for them.
-// Whoever empties them on a new blend has what there was an acre.
+// Whoever empties them, since the blend is for none, has what there was an acre.
 int multiply_by_acres() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited()) return 0;
-  const bool is_slip = m.at.acres.empty() && m.multiplied_by && !m.doc_address;
+  const bool is_slip =
+      m.at.acres.empty() && m.multiplied_by && text_in(m.working_record, process::text::acres).empty();
   const amount acres = is_slip ? quantity_one : m.at.acres.quantity();
   if (!acres) return 0;
   if (!is_slip && !ask_yes_no(message::caution, "Multiply quantities by acres")) {

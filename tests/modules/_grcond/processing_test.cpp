@@ -2349,7 +2349,7 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           filed +
           // What is moved comes out whole, where somebody has said, also after a slip of the process
           "enter 7\ngo IF:1\nenter ALF301.A26 | 1000\ngo TLO:1\nenter WH3\n" +
-          mistyped("QT:1", "70", "1000") +
+          mistyped("QT:1", "70", "1000") + mistyped("IT:1", "BRM40.B7", "ALF301.A26") +
           "go PR\nenter 5\nexpect IT:1 empty\ngo PR\nenter 7\nexpect TLO:1 = WH3\n" + filed +
           "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
           "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
