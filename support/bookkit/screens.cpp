@@ -75,17 +75,21 @@ static int change_password() {
   return 0;
 }
 
-// Words are free, and due at once. But "MET 30" was meant as days, and "CSAH" is owed.
+// Words are free, and due at once. But "MET 30" was meant as days, "CSAH" is owed, and "2% 10TH,NET 30" loses
+// the discount.
 static int look_at_terms() {
   const PWS* const task = current_pws();
   terms_block terms;
   char description[100];
   terms_text(terms_mode::read, task->edit_text, &terms, description, sizeof description);
-  const bool are_understood = terms.net_days || terms.flags || !*terms.words;
+  const bool lacks_discount = terms.net_days && !terms.discount && std::strchr(terms.words, '%');
+  const bool are_understood = (terms.net_days && !lacks_discount) || terms.flags || !*terms.words;
   if (are_understood || task->has(flag::driven)) return 0;
-  const char* const meant = std::strpbrk(terms.words, "0123456789") ? "Days are typed as NET 30."
-                                                                    : "What is paid right away is CASH.";
-  const std::string told = with_backslashes(description) + " is due at once. " + meant;
+  const char* const meant = lacks_discount ? " gives no discount. That is typed as 2%10."
+                            : std::strpbrk(terms.words, "0123456789")
+                                ? " is due at once. Days are typed as NET 30."
+                                : " is due at once. What is paid right away is CASH.";
+  const std::string told = with_backslashes(description) + meant;
   const bool was_key = task->reqevent == field_event::special_key;
   // F10 brings the next record, and a message below the field would be gone.
   if (was_key && task->input.exit_key == key::f10)

@@ -372,6 +372,9 @@ go TERMS
 enter CSAH
 message paid right away is CASH
 go TERMS
+enter 2% 10TH, NET 30
+message gives no discount
+go TERMS
 enter NETT 30
 message NETT 30 is due at once
 enter NET 30
