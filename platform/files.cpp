@@ -173,6 +173,11 @@ std::int64_t disk_changed_at(const char* name) {
   return look_at(name, is) ? is.st_mtime : -1;
 }
 
+std::int64_t disk_state(const char* name) {
+  struct stat is;
+  return look_at(name, is) ? is.st_mtim.tv_sec * 1'000'000'000 + is.st_mtim.tv_nsec : -1;
+}
+
 bool disk_make_folder(const char* name) {
   struct stat is;
   const bool made = ask_drive([&] {

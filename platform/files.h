@@ -36,6 +36,7 @@ bool disk_remove(const char* name);
 bool disk_rename(const char* from, const char* to);  // replaces `to` in one step
 bool disk_exists(const char* name);                  // a file, not a folder
 std::int64_t disk_changed_at(const char* name);      // seconds since 1970, -1 when there is no such file
+std::int64_t disk_state(const char* name);           // another one after each change
 bool disk_make_folder(const char* name);             // true also when it is there already
 bool is_closed_to_user(const char* name);            // there is such a file or folder, but he may not read it
 std::int64_t disk_free_space(const char* folder);

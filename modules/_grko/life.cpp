@@ -170,7 +170,7 @@ void started(document_block& b) {
   find_fields(m.own, own_labels);
   start_seed_sale(m);
   m.agreed_price = agreed_in_contract;
-  m.only_quotations = get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;
+  m.only_quotations |= get::global.quotation_mode.exchange(0) || m.screen->mode == for_quotations;
   m.answers = new source_answers;
   m.left_contracts = new std::map<int, mlDMA>;
   if (is_firm("KESTOVARN"))

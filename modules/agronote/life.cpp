@@ -143,8 +143,8 @@ void started(document_block& base) {
   std::string day = company_text(b, defaults::settings::last_date);
   char date[12];
   if (day.empty()) day = date_day_to_mmddyyyy(today(), date);
-  text_copy_max(b.told_on_by_default, day.c_str(), sizeof b.told_on_by_default - 1);
-  text_copy_max(b.applied_by_default, day.c_str(), sizeof b.applied_by_default - 1);
+  for (char* usual : {b.told_on_by_default, b.applied_by_default})
+    if (!*usual) text_copy_max(usual, day.c_str(), sizeof b.told_on_by_default - 1);
   b.company_day = date_text_to_day(day.c_str());
 }
 

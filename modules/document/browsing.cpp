@@ -392,8 +392,13 @@ void set_up_list(const document_block& b, pick_list& list) {
   }
 }
 
+std::int64_t state_of_company(const document_block& b) {
+  return disk_state(text_in(get_global_record()->database_names, 1, b.database).c_str());
+}
+
 // Those behind the one that was found last, or all when it was the last. Typing finds a document's number.
 void pick_from_index(document_block& b, pick_list& list) {
+  const std::uint64_t begin_at = list.flags & pick_flag::still_valid ? list.row_value : 0;
   const index_handle index = browsed_index(b);
   const key_range::element found_last = position(b);
   const bool from_start = found_last == key_range::element{};
@@ -423,14 +428,16 @@ void pick_from_index(document_block& b, pick_list& list) {
                      {table_of(b).index[number_index]}};
   if (!from_start && !has_rows(source)) source.runs = runs_behind(nullptr);
   set_up_list(b, list);
+  list.row_value = begin_at;
+  b.listed_from = state_of_company(b);
   picklist_walk(&list, source);
   if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
 }
 
-// Until the keys change, or something is filed here, a list that was read whole comes again without a search.
+// Until the keys change, or anybody files something, a list that was read whole comes again without a search.
 mlDMA pick_from_list(document_block& b) {
   pick_list& list = current_pws()->pick_list;
-  if (list.flags & pick_flag::still_valid) {
+  if (list.flags & pick_flag::still_valid && b.listed_from == state_of_company(b)) {
     list.flags |= pick_flag::shown_again;
     picklist_choose(&list);
   } else {

@@ -67,6 +67,7 @@ struct document_block {
   } sought;
   bool takes_any;     // `refuses` isn't asked
   std::uint32_t number_refresh_time;
+  std::int64_t listed_from;  // disk_state of the company's file, when its documents were listed
   background_filing* background;
   char saved_filed_number[2][100];
   std::uint16_t saved_filed_state;

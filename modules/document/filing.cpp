@@ -533,6 +533,7 @@ static bool file_as_asked(document_block& b) {
     if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, filed::no);
     return true;
   }
+  if (b.changed) renew_settings(b);
   if (!check_filing(b)) return false;
   if (b.changed) return file_checked(b);
   forget_stored(b);

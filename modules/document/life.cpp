@@ -68,6 +68,34 @@ static void to_first_field() {
   to_first_lines();
 }
 
+static void note_rights(document_block& b) {
+  PWS* task = current_pws();
+  const flag_scope quiet(task, flag::quiet);
+  if (user_has_right(b.screen->area, b.screen->opening, may::special)) task->raise(flag::special_right);
+  b.period_override = user_has_right(area::ledger, right_to::periods, may::special);
+  b.own_salesman_only = user_has_right(b.screen->area, b.screen->opening, may::own_salesman_only);
+}
+
+constexpr int settings_record = 10;
+
+bool renew_settings(document_block& b) {
+  if (is_filing(b)) return false;  // by those that it has begun with
+  const record_ptr now(rcone(b.database, settings_record));
+  if (!now || !rccmp(now.get(), b.system_defaults)) return false;
+  rccpy(now.get(), b.system_defaults);  // into the same buffer: modules keep where it is
+  take_settings(b.system_defaults);
+  return true;
+}
+
+// The screen may have been open for days. What the company has set differently since, such as its taxes,
+// accounts and the way in which goods are costed, holds for the next document.
+static void follow_settings(document_block& b) {
+  if (!renew_settings(b)) return;
+  note_rights(b);
+  if (b.kind->closing) b.kind->closing(b);
+  b.kind->started(b);
+}
+
 void blank_document(document_block& b, std::uint16_t day) {
   PWS* task = current_pws();
   unhelp();
@@ -76,6 +104,7 @@ void blank_document(document_block& b, std::uint16_t day) {
   b.memorize_key = b.stay_key = b.copy_key = b.number_typed = false;
   rcclr(0);
   if (task->has(flag::foreign_currency)) fx_select("");
+  if (b.new_count) follow_settings(b);
 
   b.today_day = today();
   date_day_to_mmddyyyy(day ? day : b.today_day, b.today_text);
@@ -128,14 +157,6 @@ static bool may_open(const document_screen& s) {
   if (s.modules_2 && !user_has_module2(1, s.modules_2)) return false;
   return (!s.modules || user_has_module(s.modules)) && user_has_right(s.area, s.opening, may::open) &&
          record_of_handle(0, 0);
-}
-
-static void note_rights(document_block& b) {
-  PWS* task = current_pws();
-  const flag_scope quiet(task, flag::quiet);
-  if (user_has_right(b.screen->area, b.screen->opening, may::special)) task->raise(flag::special_right);
-  b.period_override = user_has_right(area::ledger, right_to::periods, may::special);
-  b.own_salesman_only = user_has_right(b.screen->area, b.screen->opening, may::own_salesman_only);
 }
 
 static void find_prompts(document_block& b) {
@@ -199,7 +220,6 @@ static void take_handed_over(document_block& b) {
 }
 
 bool open_document(document_block& b, const document& kind) {
-  constexpr int settings_record = 10;
   constexpr std::uint32_t journal_keeps_state = 0x2000000;
   PWS* task = current_pws();
   task->module_code = kind.code;
@@ -298,6 +318,7 @@ bool document_edited(document_block& b) {
   if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
   if (b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text)) return true;
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
+  if (!b.changed && !b.doc_address && !b.sought.prompt) follow_settings(b);
   follow_day(b);
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;

@@ -68,11 +68,18 @@ void find_all_fields(pybatch_block& b) {
   find_check_fields(b.at);
 }
 
+void read_settings(pybatch_block& b) {
+  rcdmp(std::exchange(b.system_defaults, rcone(b.database, defaults::record)));
+  take_settings(b.system_defaults);
+  b.rules = read_pay_rules(b.database, b.system_defaults, true);
+}
+
 // The screen may have been open since the last payday.
 int follow_day() {
   pybatch_block& b = batch_screen();
   PWS* task = current_pws();
   if (!b.list || b.list->count() || b.today_day == today() || task->has(flag::changed)) return 0;
+  read_settings(b);
   const std::uint16_t before = std::exchange(b.today_day, today());
   for (const field date : {b.at.check_date, b.at.period_end}) {
     if (date.day() != before) continue;
@@ -91,15 +98,13 @@ int ini() {
   if (!is_screen(0, "PYBATCH")) return 0;
   if (!may_open()) return popscreen();
   b.database = task->task_database;
-  b.system_defaults = rcone(b.database, defaults::record);
-  take_settings(b.system_defaults);
+  read_settings(b);
   if (!payroll_year_is_current(b.database)) return popscreen();
   find_all_fields(b);
   {
     const flag_scope quiet(task, flag::quiet);
     b.period_override = user_has_right(area::ledger, right_to::periods, may::special);
   }
-  b.rules = read_pay_rules(b.database, b.system_defaults, true);
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
   task->date_prompt = b.at.check_date;
   task->raise(flag::search_on_keys);  // F4 and Shift+F3 don't browse here: what was typed counts

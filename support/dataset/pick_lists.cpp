@@ -62,7 +62,7 @@ struct picker : list_view {
   enum class answer { goes_on, taken, mark, none };
   void forget();
   void begin(pick_list*, index_rows* = nullptr);
-  answer ask();
+  answer ask(std::uint64_t begin_at = 0);  // the value of a row
   void finish(answer);
 
   bool marks() const { return !walk && list->options[1] & pick_flag::rows_may_be_marked; }
@@ -461,8 +461,10 @@ picker::answer picker::take_keys() {
 }
 
 // A list that is whole within a moment opens in its own size.
-picker::answer picker::ask() {
+picker::answer picker::ask(std::uint64_t begin_at) {
   if (walk) walk->read(1, first_rows, clock_ms() + slice_ms);
+  for (int n = 0; begin_at && n < count(); ++n)
+    if (list->rows[n].value == begin_at) move_to(n);
   if (!walk)
     wait_until(
         {&changes, &list->state}, [this] { return size_is_known(); }, slice_ms);
@@ -608,14 +610,14 @@ bool picklist_walk(pick_list* list, const pick_source& source) {
   PWS* const task = current_pws();
   picker& p = *picker_of(task, true);
   end_open_list(p);
-  list->row_value = 0;
+  const std::uint64_t begin_at = std::exchange(list->row_value, 0);
   index_rows walk(source, list->rows);
   if (!find_first(walk)) return false;
   if (!task->task_window) return true;
   const dc_yield rest(task->dc_lock);
   p.forget();
   p.begin(list, &walk);
-  p.finish(p.ask());
+  p.finish(p.ask(begin_at));
   if (list->row_value && !record_ptr(rcred(source.database, list->row_value)))
     list->row_value = 0;
   else if (p.is_whole())

@@ -38,9 +38,10 @@ struct pick_source {
   std::vector<index_handle> finds_by;  // where what the user types is looked for, in this order
 };
 
-// Shows the list and waits for the choice. False: there's no row, or the user has stopped the search for the
-// first one. Afterwards `rows` holds those that were read, and pick_flag::complete tells that these are all.
-// A row whose record has been deleted meanwhile is no choice: row_value is 0.
+// Shows the list, from the row with the value in row_value on, and waits for the choice. False: there's no
+// row, or the user has stopped the search for the first one. Afterwards `rows` holds those that were read,
+// and pick_flag::complete tells that these are all. A row whose record has been deleted meanwhile is no
+// choice: row_value is 0.
 bool picklist_walk(pick_list*, const pick_source&);
 
 // Without a window. The first is false also after Esc or F9 (ctrlc).

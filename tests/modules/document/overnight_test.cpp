@@ -27,6 +27,26 @@ TEST(overnight, an_old_date_goes_on_until_midnight) {
             "");
 }
 
+TEST(overnight, goods_are_costed_as_the_company_does_it_by_now) {
+  sample_company company;
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | A1\ngo QO:1\nenter 5 | HOSE\ngo UP:1\nenter 30.00\n"
+                         "press F10\nexpect NM empty\npress F9\nexpect menu\nopen NV\n"
+                         "open DEFAULTS\ngo COSTING\ntype L\npress Enter F10\nexpect screen NV\n"
+                         "enter BAKER | | 1 | HOSE\npress F10\nexpect NM empty\npress F2\nclick Costs\n"
+                         "expect UC:1 = 30.0000"),
+            "");
+}
+
+TEST(overnight, a_list_has_what_was_filed_since) {
+  sample_company company;
+  const std::string rake = "enter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("open NV\n" + rake + rake +
+                         "press Shift+F3 Enter\nexpect NV = 1001\nopen POS\ngo NM\nenter BAKER\n"
+                         "enter HOSE\npress F12 F10\nexpect IN:1 empty\npress F9\nexpect screen NV\n"
+                         "press Shift+F3 End Enter\nexpect NV = 1003"),
+            "");
+}
+
 TEST(overnight, a_sale_is_of_the_day_on_which_it_is_paid) {
   sample_company company;
   EXPECT_EQ(company.play("today 12312026\nopen POS\nenter RAKE\n" + morning +
