@@ -48,6 +48,7 @@ struct former_cost {
   amount quantity, goods;
   bool is_vendors;     // the price was typed: it is the right item's, too
   told_price brought;  // that came with `by`
+  composite_account account;  // that was typed for the line before it had an item
 };
 
 struct purchase_block : document_block {

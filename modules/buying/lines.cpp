@@ -52,6 +52,14 @@ static std::string description_of(const record_ptr& item, const marks& of) {
   return text;
 }
 
+static composite_account account_before_item(const purchase_block& m, int line) {
+  if (!m.at.item.link(line))
+    return is_typed(m.at.account, line) ? m.at.account.account(line) : composite_account{};
+  const former_cost& before = m.typed_over.of(line);
+  const bool is_noted = before.document == m.doc_address && before.line == line;
+  return is_noted ? before.account : composite_account{};
+}
+
 // Whatever was typed stays.
 static void forget_account(const purchase_block& m, const record_ptr& former, int line) {
   if (former && m.at.account.account(line) == stock_account(m, former.get(), marks_of(m, line)))
@@ -62,6 +70,10 @@ static void forget_account(const purchase_block& m, const record_ptr& former, in
 static void take_item_off(const purchase_block& m, int line) {
   current_pws()->lower(flag::jump);
   forget_account(m, get::read(T_ITEM, m.at.item.link(line)), line);
+  if (!m.at.account.link(line)) {
+    m.at.account.put_account(account_before_item(m, line), line);
+    mark_typed(m.at.account, line);
+  }
   put_item(m, 0, {}, line);
   if (!is_blank(m, line)) put_default_account(m, line);
 }
@@ -172,7 +184,17 @@ void note_cost(purchase_block& m, int line, amount quantity, amount goods, bool 
   former_cost& before = m.typed_over.of(line);
   const mlDMA item = m.at.item.link(line),
               first = is_noted(m, before, line) && before.by == item ? before.first : item;
-  before = {m.doc_address, line, item, item, first, price_on(m, line), quantity, goods, is_vendors, {}};
+  before = {.document = m.doc_address,
+            .line = line,
+            .item = item,
+            .by = item,
+            .first = first,
+            .told = price_on(m, line),
+            .quantity = quantity,
+            .goods = goods,
+            .is_vendors = is_vendors,
+            .brought = {},
+            .account = account_before_item(m, line)};
 }
 
 amount cost_again(purchase_block& m, int line, amount quantity) {

@@ -1209,6 +1209,21 @@ TEST_F(purchase, costs_as_usual_when_an_amount_is_emptied_after_its_quantity_was
       "");
 }
 
+// Also when other lines were typed since.
+TEST_F(purchase, is_booked_as_typed_when_an_item_that_was_named_on_the_wrong_line_is_emptied) {
+  const auto booked = [](const char* amount) {
+    const auto line = [&](const char* number, const char* words, const char* account) {
+      return std::string("go DS:") + number + "\nenter " + words + "\ngo " + amount + ':' + number +
+             "\nenter 31.00\ngo AC:" + number + "\npress Ctrl+A\nenter " + account + '\n';
+    };
+    return line("1", "Paper", "6100") + line("2", "Repair", "6310") +
+           "go IN:1\nenter HOSE\nexpect AC:1 = 1230\ngo IN:1\npress Ctrl+A Delete Tab\nexpect AC:1 = 6100\n";
+  };
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1\n" + booked("AM") + "open BQ\nenter IRONWOOD\n" +
+                         booked("XC")),
+            "");
+}
+
 // Nobody has bought pegs before, and this bill itself tells no usual cost.
 TEST_F(purchase, costs_nothing_yet_when_the_amount_of_new_goods_is_emptied) {
   EXPECT_EQ(company.play("open INVENTORY\nenter PEG\npress F10 F9\nopen VB\nenter IRONWOOD | IW-1 | 2 | PEG\n"
