@@ -180,14 +180,14 @@ void price_code_typed(sale_block& m, int line) {
   const bool is_another = m.at.price_code.is_current() && was_edited();
   if (is_another) {
     note_agreed_code(m, line);
-    give_way(m.at.price, line);
+    if (m.at.item.link(line)) give_way(m.at.price, m.at.price_code, line);
     forget_typed_amount(m, line);
     mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
   }
   price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
   if (is_another) charge_agreed_code(m, line);
   const bool is_emptied = !*current_pws()->edit_text;  // the usual code may stand there by now
-  if (is_another && is_emptied && take_price_back(m, line)) settle_line(m, line);
+  if (is_another && is_emptied && m.at.item.link(line) && take_price_back(m, line)) settle_line(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }
