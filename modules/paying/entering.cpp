@@ -14,6 +14,31 @@
 #include "prompt_entry.h"
 #include "tables/emp.h"
 
+// The stored check that is being changed, as it was filed; a new one has none.
+static paycheck filed_check(const pay_block& b) {
+  return b.doc_address ? read_paycheck(b.database, b.working_record, b.stored_tj) : paycheck{};
+}
+
+static paycheck usual_check(const pay_block& b) {
+  paycheck check{.employee = b.employee, .check_day = b.at.check_date.day()};
+  const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
+  if (!employee) return {};
+  check.cash = usual_cash(b, way_of_payment(employee.get()));
+  begin_paycheck(check, b.rules, employee.get());
+  compute_paycheck(check, b.rules, employee.get());
+  return check;
+}
+
+void put_usual(const pay_block& b, const std::function<void(const paycheck&)>& put) {
+  const PWS* task = current_pws();
+  const field at{task->curprompt};
+  const int line = std::max<int>(task->curline, 1);
+  if (!at.empty(line) || task->reqevent == field_event::delete_line) return;
+  const std::string wrong = task->before_text;
+  for (const paycheck& check : {filed_check(b), usual_check(b)})
+    if (check.employee == b.employee && (at.empty(line) || at.text(line) == wrong)) put(check);
+}
+
 amount rate_of_code(const pay_block& b, const wage_code& code, std::uint32_t kind) {
   return rate_for(b.rules, code.letters.empty() ? kind : 0, code.rate);
 }
@@ -119,9 +144,21 @@ void put_usual_rate(const pay_block& b, const record_buffer* employee, int line)
   at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
 }
 
-// The stored check that is being changed, as it was filed; a new one has none.
-paycheck filed_check(const pay_block& b) {
-  return b.doc_address ? read_paycheck(b.database, b.working_record, b.stored_tj) : paycheck{};
+// Hours, or a kind of pay, that were mistyped over the usual ones, and emptied, are these again. Whoever
+// empties the usual ones themselves pays no hours, or regular ones.
+void renew_emptied_cell(const pay_block& b, int line) {
+  const pay_fields& at = b.at;
+  const field now{current_pws()->curprompt};
+  if ((now != at.hours && now != at.kind) || !now.empty(line) || at.rate.empty(line)) return;
+  put_usual(b, [&](const paycheck& check) {
+    const wage_line own = line <= std::ssize(check.wages) ? check.wages[line - 1] : wage_line{};
+    if (!own.rate || own.deduction) return;
+    if (now == at.kind)
+      now.put(letters(own.kind), line);
+    else if (own.hours && letters(own.kind) == at.kind.text(line))
+      now.put_amount(own.hours, line);
+  });
+  if (now.text(line) == current_pws()->before_text) now.put("", line);
 }
 
 // He may have got a raise since the check was filed. Whoever empties the filed rate itself doesn't want that.
@@ -141,7 +178,10 @@ void renew_emptied_rate(const pay_block& b, int line) {
   const pay_fields& at = b.at;
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   const bool is_for_hours = !(flags_from_text(at.kind.text(line).c_str()) & pay_kind::any & ~hours);
-  if (goes || !at.rate.is_current() || !at.rate.empty(line) || at.hours.empty(line) || !is_for_hours) return;
+  const bool is_made = at.made_by.number(line);
+  if (goes || is_made || !at.rate.is_current() || !at.rate.empty(line) || at.hours.empty(line) ||
+      !is_for_hours)
+    return;
   if (const amount then = filed_rate(b, line))
     at.rate.put_amount(then, line);
   else
@@ -160,7 +200,7 @@ void drop_wage_code(const pay_block& b, const record_buffer* employee, const std
     kind = exempt;
     at.kind.put(letters(kind), line);
   }
-  if (has_its_rate) put_usual_rate(b, employee, line);
+  if (has_its_rate && !take_back(at.rate, line)) put_usual_rate(b, employee, line);
   if (at.line_code.text(line) == code.line_code) at.line_code.put("", line);
   if (at.description.text(line) == code.description) {
     at.description.put("", line);
@@ -224,9 +264,14 @@ void compute_with_line(pay_block& b, int line, amount before) {
   total_check(b);
 }
 
-// What a formula has made, and the user changes, is his from now on.
+// What a formula has made, and the user changes, is his from now on. Whoever empties what he has mistyped
+// there wants it as the formula makes it.
 void take_over(const pay_block& b, int line) {
-  if (b.at.made_by.number(line)) b.at.taken_over.put("X", line);
+  if (!b.at.made_by.number(line)) return;
+  const field now{current_pws()->curprompt};
+  const bool was_his = !b.at.taken_over.empty(line),
+             is_back = was_his && now.empty(line) && current_pws()->reqevent != field_event::delete_line;
+  b.at.taken_over.put(is_back ? "" : "X", line);
 }
 
 }
@@ -255,6 +300,7 @@ int wages_field() {
   const int line = current_line();
   if (!check_changed(b)) return 0;
   const amount before = shared_before_change(b, line);
+  renew_emptied_cell(b, line);
   renew_emptied_rate(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) share_salary(b, line);
@@ -276,7 +322,10 @@ int wage_code_field() {
   wage_code code;
   if (find_wage_code(b.database, employee.get(), at.wage_code.text(line), code)) {
     const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
-    if (code.has_rate) at.rate.put_number(rate_of_code(b, code, kind), line);
+    if (code.has_rate) {
+      give_way(at.rate, at.wage_code, line);
+      at.rate.put_number(rate_of_code(b, code, kind), line);
+    }
     if (!code.line_code.empty()) at.line_code.put(code.line_code, line);
     if (!code.description.empty()) at.description.put(code.description, line);
     if (!code.letters.empty()) at.kind.put(code.letters, line);
@@ -342,9 +391,33 @@ void tell_typed_taxes(pay_block& b, const paycheck& before, const paycheck& now)
     show_alert(alert::plain, ("Taxes that were typed have been computed anew: " + changed).c_str());
 }
 
+static void put_term(const pay_fields& at, field to, const deduction_line& from, int line) {
+  if (to == at.before_flags)
+    to.put(letters(from.flags), line);
+  else if (to == at.employer_name)
+    to.put(from.description, line);
+  else if (to == at.before_code || to == at.after_code || to == at.employer_code)
+    to.put(from.year_end_code, line);
+  else
+    to.put_account(to == at.employer_cost ? from.cost : from.owed, line);
+}
+
+// What stands beside the amount of a deduction that the employee's record makes.
+static void renew_emptied_term(const pay_block& b) {
+  const amount deduction = current_deduction(b.at);
+  if (deduction <= 0) return;
+  put_usual(b, [&](const paycheck& check) {
+    for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
+      for (const deduction_line& own : *lines)
+        if (own.deduction == deduction) put_term(b.at, {current_pws()->curprompt}, own, current_line());
+  });
+}
+
 int deduction_field() {
   pay_block& b = pay_screen();
-  if (check_changed(b)) take_over_deduction(b, false);
+  if (!check_changed(b)) return 0;
+  renew_emptied_term(b);
+  take_over_deduction(b, false);
   return 0;
 }
 
@@ -458,6 +531,7 @@ int plan_field() {
   if (!check_changed(b) || (b.at.before_tax.is_current() && renew_emptied(b))) return 0;
   const field at = b.at.before_flags;
   const int line = current_line();
+  if (at.is_current()) renew_emptied_term(b);
   const std::uint32_t typed = without_wrong_plan(b, flags_from_text(at.text(line).c_str()));
   const std::uint32_t flags = typed | exemptions_of(typed);
   at.put(letters(flags), line);
@@ -584,6 +658,21 @@ static void propose_share(const pay_block& b, int line) {
     show_alert(alert::plain, "Prepaid wages can't be disbursed on paycheck");
 }
 
+// An account that was named for the wages of one line, and emptied, was a mistake: they are shared out again
+// as if it had never been there.
+static void renew_emptied_account(pay_block& b, field at, int line) {
+  renew_emptied_term(b);
+  put_usual(b, [&](const paycheck& check) {
+    if (at == b.at.cash) at.put_account(check.cash, line);
+    if (at == b.at.account && line <= std::ssize(check.distribution))
+      at.put_account(check.distribution[line - 1].account, line);
+  });
+  if (at != b.at.account || line == 1) return;
+  if (at.empty(line)) at.put_account(at.account(line - 1), line);
+  b.at.by_hand.put("", line);
+  compute_check(b);
+}
+
 int account_field() {
   pay_block& b = pay_screen();
   if (b.at.centre.is_current()) return centre_field();
@@ -592,6 +681,10 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a, centres_in(b.at.centre))) return 0;
   at.put_account(a, line);
+  if (!a.account && was_edited()) {
+    renew_emptied_account(b, at, line);
+    return 0;
+  }
   take_over_deduction(b, false);
   if (at != b.at.account || !a.account) return 0;
   if (a.job) show_alert(alert::plain, (misses_job(a.job) + "Hours on time tickets are.").c_str());

@@ -128,6 +128,10 @@ void tell_both_sources(pay_block&, const paycheck&);
 void put_usual_parts(const pay_block&, const composite_account&);
 // As shown: for the code's own kind of pay, or else for a regular hour.
 amount rate_of_code(const pay_block&, const wage_code&, std::uint32_t kind);
+// Whoever empties a field wants the usual there: what the check was filed with or, where just that was wrong,
+// what the employee's record makes. `put` fills the field with what such a check has; nothing, where it has
+// none.
+void put_usual(const pay_block&, const std::function<void(const paycheck&)>& put);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.
 bool check_changed(pay_block&);
 

@@ -202,6 +202,10 @@ static void move_period_end(const py_block& b) {
 int date_field() {
   py_block& b = py_screen();
   if (!check_changed(b)) return 0;
+  put_usual(b, [&](const paycheck& usual) {
+    if (b.at.state.is_current()) b.at.state.put(usual.state);
+    if (b.at.period.is_current()) b.at.period.put(std::string(1, usual.period));
+  });
   if (b.at.check_date.is_current()) {
     date_entered(b);
     move_period_end(b);

@@ -1350,6 +1350,36 @@ TEST_F(payday, an_emptied_tax_deduction_or_rate_is_the_usual_one_again) {
   });
 }
 
+// June has 80 hours, a cafeteria plan and a health plan, and earns vacation. Where something else was typed
+// by mistake, the check is the same again.
+TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
+  play_on_both([](const std::string& screen) {
+    const bool alone = screen == "PY";
+    const auto page = [&](const char* one, const char* other) {
+      return std::string("click ") + (alone ? one : other) + "\n";
+    };
+    const auto emptied = [](const std::string& cell, const std::string& wrong, const std::string& usual) {
+      return retyped(cell, wrong) + "go " + cell + "\npress Home Shift+End Delete Enter\nexpect " + cell +
+             " = " + usual + "\n";
+    };
+    return "JUNE\npass No payroll tax table\npass set status\nexpect NP = 1,933.77\n" +
+           emptied("UN:1", "8", "80.00") + emptied("CD:2", "9", "5") + emptied("UN:2", "8.00", "-307") +
+           emptied("NA", "1020", "1030") + page("Pay", "Accounts") + emptied("GA:1", "6030", "6010") +
+           page("Taxes", "Deductions") + emptied("PC:1", "A", "12345B") + emptied("BA:1", "2200", "2240") +
+           "click Employer\n" + emptied("EG:1", "6020", "6030") + emptied("W22:1", "X", "DD") +
+           (alone ? "click Details\n" + emptied("ST", "NE", "IA") + emptied("PE", "W", "B") : "") +
+           "expect NP = 1,933.77\n";
+  });
+}
+
+// A rate of 25.00 was typed before a wrong wage code.
+TEST_F(payday, a_typed_rate_comes_back_with_the_wage_code_that_was_wrong) {
+  EXPECT_EQ(
+      company.play(june + "open PY\nenter PETRA\n" + retyped("RT:1", "25.00") + retyped("WC:1", "LOADER") +
+                   "go WC:1\npress Home Shift+End Delete Enter\nexpect RT:1 = 25.00\n"),
+      "");
+}
+
 // The state's 50.00 were a mistake, the 200.00 weren't.
 TEST_F(payday, typed_taxes_stay_when_one_beside_them_is_emptied) {
   const std::string empty = "press Home Shift+End Delete Enter\n";
