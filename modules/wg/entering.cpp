@@ -193,6 +193,9 @@ int category_field() {
     refuse_field(at, line, "Category must have type of LABOR");
     return 0;
   }
+  // Whoever has mistyped it, and empties it, wants his usual work again; who empties that does something
+  // else.
+  if (const mlDMA usual = usual_category(who); at.empty(line) && before != usual) item = usual;
   const std::string typed = at.text(line);
   change_category(b, who, item, typed, line);
   if (before != item)
@@ -221,14 +224,24 @@ int line_deleted() {
   return 0;
 }
 
+// Words that were typed there by mistake. Whoever empties the usual ones themselves wants none.
+static void renew_emptied_description(const wg_block& b, int line) {
+  const field at = b.at.description;
+  if (!at.empty(line)) return;
+  put_usual_description(b, worker(b), line);
+  if (at.text(line) == current_pws()->before_text) at.put("", line);
+}
+
 int did_it_change() {
   wg_block& b = ticket_screen();
   if (!b.screen || !cell_edited(b) || !is_in_lines(b.at.date)) return 0;
   const int line = current_line();
   if (std::exchange(b.came_by_itself, false)) forget_typed({current_pws()->curprompt}, line);
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
-  if (b.at.description.is_current() && was_edited())
+  if (b.at.description.is_current() && was_edited()) {
+    renew_emptied_description(b, line);
     give_to_overtime(b.at, b.at.description, current_pws()->before_text, line);
+  }
   // Whoever types what the hours come to lets it follow them again.
   if (b.at.charge.is_current() && was_edited())
     b.at.charge_typed.put(b.at.charge.number(line) && has_other_charge(b, worker(b), line) ? "X" : "", line);

@@ -268,6 +268,7 @@ void forget_typed_rate(wg_block& b, int line) {
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
   if (!code.has_rate) return;
+  give_way(b.at.rate, b.at.wage_code, line);
   forget_typed(b.at.rate, line);
   if (code.letters.empty()) {
     const std::uint32_t kind = kind_of(b.at, line);
@@ -284,7 +285,7 @@ static void drop_wage_code(const wg_block& b, const worker& who, const std::stri
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
   const std::uint32_t kind = kind_of(at, line), made = flags_from_text(code.letters.c_str()) | who.exempt;
-  if (code.has_rate && !is_typed(at.rate, line)) at.rate.put("", line);
+  if (code.has_rate && !is_typed(at.rate, line) && !take_back(at.rate, line)) at.rate.put("", line);
   if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
   if (!code.description.empty() && at.description.text(line) == code.description) {
     at.description.put("", line);
@@ -335,6 +336,7 @@ int wage_code_field() {
   const std::string hours = at.hours.text(line), description = at.description.text(line),
                     before = current_pws()->before_text, typed = at.wage_code.text(line);
   drop_wage_code(b, who, before, line);
+  if (has_typed_rate(b, line)) b.typed_rate = rate_as_shown(b.rules, at.rate.number(line));
   wage_code code;
   const bool is_known = find_wage_code(b.database, who.employee.get(), typed, code);
   if (is_known)

@@ -414,7 +414,9 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
                    "press F6\nenter ELI\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter SPRAY\n"
                    "expect TW = 206.00\ngo CW:1\npress Home Delete x9 Enter\nexpect TW = 2,100.00\n"
                    "press F6\nenter WADE\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter LOADER\n"
-                   "go CW:1\npress Home Delete x9 Enter\nexpect DS:1 = Shop labor\n"),
+                   "go CW:1\npress Home Delete x9 Enter\nexpect DS:1 = Shop labor\n"
+                   "go RT:1\npress Home Shift+End\nenter 30.00\ngo CW:1\nenter LOADER\nexpect RT:1 = 22.50\n"
+                   "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 30.00\n"),
       "");
 }
 
@@ -1241,9 +1243,10 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
                          "go CA:1\nenter DIG\nexpect TW = 160.00\n" + "go JCS:1\nenter 301.00\n" + kept),
             "");
   EXPECT_EQ(
-      company.play(newest + "click Jobs\ngo CA:1\nenter WELD\nexpect TW = 200.00\ngo CA:1\nenter DIG\n" +
-                   "go NM\nenter WADE\nexpect TW = 208.00\nexpect CA:1 = DIG\n" + "expect JCS:1 = 301.00\n" +
-                   kept),
+      company.play(newest + "click Jobs\ngo CA:1\nenter WELD\nexpect TW = 200.00\ngo CA:1\n" +
+                   "press Home Shift+End Delete Enter\nexpect CA:1 = DIG\ngo CA:1\nenter WELD\n" +
+                   "go CA:1\nenter DIG\n" + "go NM\nenter WADE\nexpect TW = 208.00\nexpect CA:1 = DIG\n" +
+                   "expect JCS:1 = 301.00\n" + kept),
       "");
   EXPECT_EQ(accounts(), (figures{{"1255", 301'00}, {"6010", -208'00}, {"6040", -93'00}}));
 }
