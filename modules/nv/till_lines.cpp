@@ -144,6 +144,14 @@ void take_amount_back(nv_block& m, int line) {
   amount_from_price(m, line);
 }
 
+// Emptied, it is that of the whole sale again: whoever takes nothing off types 0.
+void take_discount_back(nv_block& m, int line) {
+  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
+  if (has_typed_amount(m, line)) return take_amount_back(m, line);
+  take_sale_discount(m, line);
+  amount_from_price(m, line);
+}
+
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
   m.at.line_percent.put_amount(sale_percent(m, line), line);
@@ -224,6 +232,8 @@ void quantity_typed(nv_block& m, int line) {
   tell_lacking_marks(m, line);
 }
 
+bool is_current_and_empty(field f, int line) { return f.is_current() && f.empty(line); }
+
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
   const sale_fields& at = m.at;
@@ -246,12 +256,15 @@ bool settle_column(nv_block& m, int line) {
   }
   if (is_charged_with_kit(m, line)) {
     for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
-  } else if (at.line_amount.is_current() && at.line_amount.empty(line)) {
+  } else if (is_current_and_empty(at.line_amount, line)) {
     take_amount_back(m, line);
   } else if (at.line_amount.is_current() || goes_by_amount || for_all) {
     if (for_all) at.line_amount.put_number(for_all, line);
     give_way(at.price, at.line_amount, line);
     price_from_amount(m, line);
+  } else if (is_current_and_empty(m.at.line_discount, line) ||
+             is_current_and_empty(m.at.line_percent, line)) {
+    take_discount_back(m, line);
   } else if (m.at.line_discount.is_current()) {
     put_percent(m, line);
     discount_typed(m, line, agreed::as_amount);

@@ -580,6 +580,15 @@ TEST(till, charges_the_list_price_when_an_amount_that_was_filed_too_high_is_empt
       "");
 }
 
+// Oaks has 10 percent off.
+TEST(till, gives_the_customers_own_discount_again_when_another_one_is_emptied) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter OAKS\ngo IN:1\nenter RAKE\ngo DP:1\nenter 20\n" +
+                        by_supervisor + "expect AM:1 = 16.00\ngo DP:1\npress Ctrl+A Delete Tab\n" +
+                        by_supervisor + "expect AM:1 = 18.00"),
+            "");
+}
+
 // 11 bags of feed are 176.00.
 TEST(till, takes_the_typed_cents_off_a_stored_sale_again_when_customer_and_item_are_put_right) {
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 11 | FEED\n"
