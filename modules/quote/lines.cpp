@@ -51,15 +51,28 @@ static void price_by_cost(quote_block& m, amount share, int line) {
   price_typed(m, line);
 }
 
-// The price follows: emptied, it is the usual one again. Where no cost is known, that follows from the price.
-// What is paid for with its kit has no price.
+// The margin was emptied: the price is the one that was typed before it, or since, or else the usual one.
+static void price_without_margin(quote_block& m, int line) {
+  const field margin = m.own.margin;
+  const bool has_made_price = margin.link(line) || was_typed(margin, line);
+  margin.put_link(0, line);
+  if (role_of(m, line) != kit_role::none || is_typed_after(m.at.price, margin, line)) return;
+  if (has_made_price && take_price_back(m, line)) return settle_order_line(m, line);
+  if (m.at.item.link(line)) return price_again(m, line);
+  if (!has_made_price) return;
+  m.at.price.put("", line);
+  settle_order_line(m, line);
+}
+
+// The price follows. Where no cost is known, that follows from the price. What is paid for with its kit has
+// no price.
 static void margin_typed(quote_block& m, int line) {
   const kit_role role = role_of(m, line);
   if (m.own.margin.empty(line)) {
-    m.own.margin.put_link(0, line);
-    if (role == kit_role::none) price_again(m, line);
+    price_without_margin(m, line);
     return add_up_quotation(m);
   }
+  give_way(m.at.price, m.own.margin, line);
   if (role == kit_role::included) return add_up_quotation(m);
   const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
   const amount cost = unit_cost(m, line), price = prices.number(line);

@@ -113,8 +113,7 @@ void price_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
-// The price that the clerk had typed before something else changed it. False: there was none.
-static bool take_price_back(sale_block& m, int line) {
+bool take_price_back(sale_block& m, int line) {
   if (!take_back(m.at.price, line)) return false;
   keep_twin(m, m.at.price, line);
   mark_agreed(m.at.price, line);

@@ -463,6 +463,16 @@ TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_ar
   EXPECT_EQ(made_from("Q303"), 1);
 }
 
+// 55 percent make 26.66 of a rake. The price was typed before, or since.
+TEST_F(orders, are_quoted_at_the_typed_price_when_a_margin_that_was_mistyped_beside_it_is_emptied) {
+  const std::string price = "go UP:1\nenter 19.00\n", margin = "go PP:1\nenter 55\nexpect UP:1 = 26.6600\n",
+                    emptied = "go PP:1\npress Ctrl+A Delete Tab\nexpect LP:1 = 19.00\npress F6\n",
+                    rake = "enter MILLER | 1 | RAKE\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen QUOTE\n" + rake + price + margin + emptied + rake + margin +
+                         price + emptied),
+            "");
+}
+
 // Else a clerk who puts a wrong quotation right would have both orders shipped.
 TEST_F(orders, tell_that_another_quotation_makes_another_order) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\n" + filed + "enter BAKER | 1 | RAKE\n" + filed +
