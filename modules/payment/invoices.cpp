@@ -409,8 +409,10 @@ void list_balances(const payment_block& b, std::vector<unpaid_row>& unpaid) {
   constexpr std::int64_t last = INT64_MAX;
   for (const auto& [account, left] :
        owed_without_invoice(b, current_pws()->curline, less_paid_by::other_lines)) {
-    const bool is_prepaid = (kind_of(b).source == tj::kind::disbursement && left < 0) ||
-                            fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
+    // Of what was taken off too much, a customer owes the rest.
+    const bool is_received = kind_of(b).source == tj::kind::receipt,
+               is_for_that = get::is_for_prepayments(account.account),
+               is_prepaid = is_received ? is_for_that && left < 0 : is_for_that || left < 0;
     unpaid.push_back({last,
                       "",
                       account.account,
