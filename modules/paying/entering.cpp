@@ -144,17 +144,31 @@ void put_usual_rate(const pay_block& b, const record_buffer* employee, int line)
   at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
 }
 
-// Hours, or a kind of pay, that were mistyped over the usual ones, and emptied, are these again. Whoever
-// empties the usual ones themselves pays no hours, or regular ones.
+// The line of another check that stands there: one that a formula makes is known by that.
+wage_line line_of(const paycheck& check, int line, int made_by) {
+  if (!made_by) {
+    const bool is_there = line <= std::ssize(check.wages) && !check.wages[line - 1].deduction;
+    return is_there ? check.wages[line - 1] : wage_line{};
+  }
+  const auto own = std::ranges::find(check.wages, made_by, &wage_line::deduction);
+  return own != check.wages.end() ? *own : wage_line{};
+}
+
+// What was mistyped over the usual hours or kind of pay, and emptied, is that again; so is what a formula
+// makes. Whoever empties the usual itself pays no hours, or regular ones.
 void renew_emptied_cell(const pay_block& b, int line) {
   const pay_fields& at = b.at;
   const field now{current_pws()->curprompt};
-  if ((now != at.hours && now != at.kind) || !now.empty(line) || at.rate.empty(line)) return;
+  const int made_by = static_cast<int>(at.made_by.number(line));
+  const bool is_usual = now == at.hours || now == at.kind || (made_by && now == at.rate);
+  if (!is_usual || !now.empty(line) || (!made_by && at.rate.empty(line))) return;
   put_usual(b, [&](const paycheck& check) {
-    const wage_line own = line <= std::ssize(check.wages) ? check.wages[line - 1] : wage_line{};
-    if (!own.rate || own.deduction) return;
+    const wage_line own = line_of(check, line, made_by);
+    if (!own.rate && !own.hours) return;
     if (now == at.kind)
       now.put(letters(own.kind), line);
+    else if (now == at.rate)
+      now.put_amount(shown_rate(b.rules, own.rate), line);
     else if (own.hours && letters(own.kind) == at.kind.text(line))
       now.put_amount(own.hours, line);
   });
@@ -268,10 +282,9 @@ void compute_with_line(pay_block& b, int line, amount before) {
 // there wants it as the formula makes it.
 void take_over(const pay_block& b, int line) {
   if (!b.at.made_by.number(line)) return;
-  const field now{current_pws()->curprompt};
   const bool was_his = !b.at.taken_over.empty(line),
-             is_back = was_his && now.empty(line) && current_pws()->reqevent != field_event::delete_line;
-  b.at.taken_over.put(is_back ? "" : "X", line);
+             goes = current_pws()->reqevent == field_event::delete_line;
+  b.at.taken_over.put(was_his && !*current_pws()->edit_text && !goes ? "" : "X", line);
 }
 
 }
@@ -431,6 +444,7 @@ static void put_filed_amount(const pay_block& b) {
   if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) {
     const paycheck_tax& then = line == tax_line::unemployment ? filed.taxes[FC3] : filed.taxes[tax];
     at.put_amount(line == tax_line::employee ? then.withheld : then.employer, line);
+    if (line == tax_line::employee) at.put_amount(then.employer, tax_line::employer);  // it has followed his
   }
   for (const auto* lines : {&filed.before_tax, &filed.after_tax, &filed.employer})
     for (const deduction_line& then : *lines)

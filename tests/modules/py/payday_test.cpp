@@ -1414,9 +1414,10 @@ TEST_F(payday, what_is_emptied_on_a_stored_check_is_as_it_was_filed) {
                                        "open EMP\nenter MARCO\nclick Pay\n" +
                                            retyped("RATE", "25.00") + "press F10\nexpect CODE empty\nclose\n"
                                      : "") +
-                     "open PY\npress F2\nexpect @ = Select:\n" + emptied("RT:1") +
-                     "expect RT:1 = 21.50\nclick Taxes\n" + emptied("FI:1") + "expect FI:1 = 48.15\n" +
-                     emptied("OD:1") + "expect OD:1 = 50.00\npress F9\n"),
+                     "open PY\npress F2\nexpect @ = Select:\n" + emptied("RT:1") + "expect RT:1 = 21.50\n" +
+                     emptied("UN:3") + "expect UN:3 = -307\nclick Taxes\n" + emptied("FC:1") +
+                     "expect FC:1 = 106.64\nexpect FC:2 = 106.64\n" + emptied("FI:1") +
+                     "expect FI:1 = 48.15\n" + emptied("OD:1") + "expect OD:1 = 50.00\npress F9\n"),
         "")
         << follows;
 }
