@@ -397,7 +397,7 @@ static bool write_new_version(filing& f) {
   if (!b.kind->store(f) || !rcwrt(b.database, f.record.get())) return false;
   if (f.entry && !rcwrt(b.database, f.entry.get())) return false;
   if (f.refiling() && !f.unvoiding) log_versions(f, old_journal.get());
-  return !(f.unvoiding || f.has_old_costs) || !b.kind->costs_anew || b.kind->costs_anew(f);
+  return !b.kind->costs_anew || b.kind->costs_anew(f);
 }
 
 bool post_document(filing& f) {

@@ -10,6 +10,33 @@
 constexpr std::uint32_t shared_cost =
     stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
 
+// Somebody was editing a document that should have followed. Its goods keep since when all are to follow
+// again: since the earlier one was filed first that was put right.
+constexpr int left_out = inventory::text::left_out;
+
+static void put_left_out(int db, const std::set<mlDMA>& goods, amount since) {
+  for (const mlDMA address : goods) {
+    const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out);
+    if (noted == since || (since && noted && noted < since)) continue;
+    record_ptr item = lock_of(db, T_ITEM, address);
+    if (!item) continue;
+    put_number_in(item.get(), left_out, 1, since);
+    rcwrtd(db, item);
+  }
+}
+
+// 0: none is, or somebody is editing one still.
+static amount left_out_since(int db, std::set<mlDMA> goods) {
+  amount since = 0;
+  for (const mlDMA address : goods)
+    if (const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out))
+      since = since ? std::min(since, noted) : noted;
+  if (!since) return 0;
+  const std::vector<found_document> later = documents_since(db, since - 1, goods);
+  const bool is_edited = std::ranges::any_of(later, [&](auto& of) { return !who_edits(db, of).empty(); });
+  return is_edited ? 0 : since;
+}
+
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
@@ -25,6 +52,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
     const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
     left.merge(document.goods_that_stay(goes_back));
+    if (is_edited) put_left_out(f.notes.database, document.goods(), arrival);
     if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
@@ -123,14 +151,17 @@ bool cost_followers::follow() {
 }
 
 bool cost_anew(filing& f) {
-  const int db = f.notes.database;
-  const amount arrival = arrival_of(f.record.get());
-  if (!arrival) return true;
-  const int item = f.notes.kind->lines.goods[0];
-  std::set<mlDMA> goods;
+  const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
+  std::set<mlDMA> items, goods;
   for (int line = occ_count_values(f.record.get(), item); line; --line)
-    add_pieces(db, occ_value(f.record.get(), item, line), goods);
-  cost_followers followers(f, std::move(goods), arrival - 1);
+    items.insert(occ_value(f.record.get(), item, line));
+  for (const mlDMA address : items) add_pieces(db, address, goods);
+  amount since = left_out_since(db, goods);
+  if (since) put_left_out(db, goods, 0);
+  if (const amount arrival = f.has_old_costs ? arrival_of(f.record.get()) : 0)
+    since = since ? std::min(since, arrival) : arrival;
+  if (!since) return true;
+  cost_followers followers(f, std::move(goods), since - 1);
   followers.start_anew();
   return followers.follow();
 }

@@ -345,7 +345,7 @@ bool move_stock(filing& f, const column& postings, journal_entry& e) {
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
   moved.beside_costs.lose(f.notes);
-  f.has_old_costs = moved.have_old_costs;
+  f.has_old_costs = f.unvoiding || moved.have_old_costs;
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled, lines.goods)) return false;
   tell_costs(f, moved.costs);
   return followers.follow();

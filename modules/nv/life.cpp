@@ -279,6 +279,7 @@ constexpr document invoice_document{
     .unpost = unpost_invoice,
     .voided = post_refund,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
+    .costs_anew = cost_anew,
 };
 
 void keep_memo_terms(nv_block& m) {

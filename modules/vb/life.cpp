@@ -211,6 +211,7 @@ constexpr document purchase_invoice{
     .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,
+    .costs_anew = cost_anew,
 };
 
 vb_block& bill() { return own_block<vb_block>(M_VB); }

@@ -378,6 +378,16 @@ TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_whose_cost_foll
                                  .accounts);
 }
 
+// The first goods are those of the sale, also when the job's entry stood on somebody's screen meanwhile.
+TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_what_a_right_one_would) {
+  const std::string before = buy("50", "RAKE", "20.00") + sell("10", "RAKE", "BAKER") +
+                             "open INVJOB\nenter 130 | RAKE | 1230+J100\n" + filed,
+                    entry = "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\ngo QO:1\nenter 20\n",
+                    sale = "open NV\n" + recall("1001") + "go QO:1\nenter 95\n" + filed;
+  EXPECT_EQ(after(oldest_first, before + entry + sale + "close\n" + filed),
+            after(oldest_first, before + sale + entry + filed));
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
