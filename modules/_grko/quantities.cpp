@@ -186,6 +186,7 @@ constexpr struct {
     {&seed_sale_fields::price,
      [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
     {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
+    {&seed_sale_fields::discount, [](order_block& m, int line) { take_customers_discount(m, line); }},
     {&seed_sale_fields::description, description_typed},
     {&seed_sale_fields::taxable, [](order_block& m, int line) { complete_line(m, line); }},
     {&seed_sale_fields::acres, acres_typed},

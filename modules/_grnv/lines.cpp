@@ -258,6 +258,7 @@ constexpr struct {
                       {&s::shipped, shipped_typed},
                       {&s::price, new_price_typed},
                       {&s::amount, new_amount_typed},
+                      {&s::discount, [](invoice_block& m, int line) { take_customers_discount(m, line); }},
                       {&s::description, description_typed},
                       {&s::taxable, [](invoice_block& m, int line) { complete_line(m, line); }},
                       {&s::trait, fee_typed},

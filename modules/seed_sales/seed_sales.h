@@ -352,7 +352,7 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 amount acres_named(const std::string& description);  // "PASTURE MIX (20 acres)"; 0: none
 void name_acres(const seed_sale_block&, amount acres, int line);
 
-// His own, on a line that has none yet, nor an order or an agreed price.
+// His own, on a line that has none, nor an order or an agreed price: whoever gives none types 0.
 void take_customers_discount(const seed_sale_block&, int line);
 
 // credited.cpp: what comes back, for what the credited invoice has charged

@@ -1044,7 +1044,7 @@ TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
                 "pass this season\npass Calculate a discount | N\nopen AR\nenter OTTO\nclick Account\n"
                 "go DISCOUNT\nenter 5.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter OTTO\n"
                 "go FL\nenter 3\ngo OQ:1\nenter 100 | SOY24\nclick Fees\ngo DI:1\n"
-                "press Home Shift+End Delete Enter\npress F10\nexpect NA empty\nenter OTTO\nclick Shipping\n"
+                "press Ctrl+A\nenter 0\npress F10\nexpect NA empty\nenter OTTO\nclick Shipping\n"
                 "go CS:1\nenter 26001\ngo OQ:1\nenter 30\nexpect GT = 1,756.58"),
             "");
 }

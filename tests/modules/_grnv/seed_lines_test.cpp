@@ -619,6 +619,18 @@ expect at IN:3)";
   EXPECT_EQ(company.play(std::string(orders) + invoices), "");
 }
 
+TEST_F(seed_counter, gives_a_customer_his_own_discount_again_when_another_one_is_emptied) {
+  const auto sold = [](const char* begun, const std::string& discount) {
+    return std::string("open ") + begun + "\nclick Fees\ngo " + discount + ":1\npress Ctrl+A\nenter 20\n" +
+           "expect GT = 278.40\ngo " + discount + ":1\npress Ctrl+A Delete Tab\nexpect GT = 313.20\n";
+  };
+  EXPECT_EQ(
+      play("open AR\nenter LINDEN\nclick Account\ngo DISCOUNT\nenter 10\npress F10\nexpect CODE empty\n" +
+           sold("KO\nenter LINDEN\ngo OQ:1\nenter 100 | ALF301", "DI") +
+           sold("NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26", "DS")),
+      "");
+}
+
 // Linden has 5 %, Otto has none. What was typed for a line stays.
 TEST_F(seed_counter, gives_a_customer_his_own_discount_whenever_he_is_named) {
   EXPECT_EQ(play(R"(open AR
