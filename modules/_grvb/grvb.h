@@ -69,6 +69,8 @@ int place_field();
 int pls_field();
 int weigh();
 int show_stock();
+// The bill for seed that has come already, as growers' are. It brings none, and only belongs to its order.
+bool is_for_seed_at_hand(const bill_block&, int line);
 amount line_quantity(const bill_block&, int line);
 amount tax_of_line(const bill_block&, int line);  // by its rate
 void balance_line(const bill_block&, int line);

@@ -129,6 +129,11 @@ amount tax_of_line(const bill_block& m, int line) {
   return rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6);
 }
 
+bool is_for_seed_at_hand(const bill_block& m, int line) {
+  return m.at.item.link(line) && keeps_stock(goods_of(m, line)) &&
+         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::value_only;
+}
+
 // A line without any quantity is for one.
 amount line_quantity(const bill_block& m, int line) {
   return m.seed.second.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
@@ -242,6 +247,14 @@ void calculate_totals(bill_block& m) {
 
 // The fields ------------------------------------------------------------------------------------------------
 
+// What a grower gets for all that he has brought is that much, whichever quantity is typed beside it.
+static amount owed_for_all(const bill_block& m, int line) {
+  const bool is_quantity = m.at.ordered.is_current() || m.seed.second.is_current();
+  return is_quantity && is_for_seed_at_hand(m, line) && is_typed(m.at.amount, line)
+             ? m.at.amount.number(line)
+             : amount_for_all(line_figures_of(m), line);
+}
+
 int quantity_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
@@ -249,7 +262,7 @@ int quantity_field() {
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
     const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-    const amount for_all = amount_for_all(line_figures_of(m), line);
+    const amount for_all = owed_for_all(m, line);
     if (follow(m, line)) {
       if (for_all) charge_for_all(m, for_all, line);
       keep_share_as_typed(m, line);

@@ -256,12 +256,6 @@ void forget_head(const bill_block& m, mlDMA former) {
     if (order && name.link() == occ_value(order.get(), link, 1)) put_name(name, 0);
 }
 
-// The bill for seed that has come already, as growers' are, brings none. It only belongs to its order.
-bool is_for_seed_at_hand(const bill_block& m, int line) {
-  return m.at.item.link(line) && keeps_stock(goods_of(m, line)) &&
-         flags_from_text(m.own.classes.text(line).c_str()) & bill_flag::value_only;
-}
-
 bool stands_already(const bill_block& m, const record_buffer* order, int n) {
   const std::string number = text_in(order, text::line_number, n);
   int line = last_line(m);

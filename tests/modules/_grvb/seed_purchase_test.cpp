@@ -668,15 +668,16 @@ TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is
 // the bill brings none.
 TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it_is_the_right_one) {
   const std::string as_typed = "expect QR:1 = 80\nexpect WG = 692.00\nexpect QR:2 = 1\nexpect UM:2 = L\n";
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 2.10\n" + filed +
-                             "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 80 | ALF301.A26\n"
-                             "go UP:1\nenter 2.40\ngo QO:2\nenter 1 | ALF301.A26\ngo AM:2\nenter 500.00\n"
-                             "click Costs\ngo LC:2\nenter 7\nclick Receiving\ngo BQ:1\nenter 3001\n" +
-                             as_typed + "go BQ:2\nenter 3001\n" + as_typed +
-                             "go BQ:1\npress Ctrl+A Backspace Enter\n" + as_typed + "go BQ:1\nenter 3001\n" +
-                             filed + "press F9\n" + order_awaits("1", "920"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 2.10\n" + filed +
+              "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 80 | ALF301.A26\n"
+              "go UP:1\nenter 2.40\ngo QO:2\nenter 7 | ALF301.A26\ngo AM:2\nenter 500.00\n"
+              "click Costs\ngo LC:2\nenter 7\nclick Receiving\ngo QR:2\nenter 1\ngo BQ:1\nenter 3001\n" +
+              as_typed + "go BQ:2\nenter 3001\n" + as_typed + "go BQ:1\npress Ctrl+A Backspace Enter\n" +
+              as_typed + "go BQ:1\nenter 3001\n" + filed + "press F9\n" + order_awaits("1", "920"),
+          "IRIS"),
+      "");
 }
 
 // 100 pounds have 92.53 of pure live seed.
