@@ -215,18 +215,18 @@ namespace {
 
 // What is moved comes out as it went in. The only line may be about to be typed anew.
 bool is_moved_on(const sheet_block& m, int line) {
-  return proposal_of(m)->copies_quantity && m.from.lines() > 1 && is_as_it_went_in(m, line);
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  return proposal_of(m)->copies_quantity && (m.from.lines() > 1 || !is_deleted) && is_as_it_went_in(m, line);
 }
 
-// What was to come out of a line goes with it, unless somebody has named that himself.
-bool deletes_copy(const sheet_block& m, int line) {
-  if (!proposal_of(m) || !m.from.item.link(line)) return false;
+// What is to come out of a line stays beside it: it is deleted and copied along, and moves down with it,
+// unless somebody has named that himself.
+bool takes_along(const sheet_block& m, int line) {
+  if (!proposal_of(m)) return false;
+  if (!m.from.item.link(line)) return !m.to.item.link(line) && line < m.to.lines();  // one that was put in
   const bool is_proposed =
       !is_typed(m.to.item, line) && is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line));
-  if (!is_moved_on(m, line) && !is_proposed) return false;
-  DeleteCoupledLine(cursor_scope(m.to.item).task, line);
-  redisplay();
-  return true;
+  return is_moved_on(m, line) || is_proposed;
 }
 
 void shift(std::vector<int>& lines, int at, bool is_deleted) {
@@ -235,6 +235,15 @@ void shift(std::vector<int>& lines, int at, bool is_deleted) {
     if (n >= at) n += is_deleted ? -1 : 1;
 }
 
+using line_command = void (*)(PWS*, int line);
+
+void take_along(const sheet_block& m, int line, line_command command, std::vector<int>& heirs) {
+  const bool copies = command == DupCoupledLine, copies_heir = copies && std::ranges::count(heirs, line);
+  command(cursor_scope(m.to.item).task, line);
+  shift(heirs, copies ? line + 1 : line, command == DeleteCoupledLine);
+  if (copies_heir) heirs.push_back(line + 1);
+  redisplay();
+}
 }
 
 // The screen does it when this has run. TO lines have other FROM lines beside them then: their costs are
@@ -251,9 +260,10 @@ void follow_line_command(const sheet_block& m, int line) {
       (!is_from && !is_in_list_of(m.to.item)))
     return;
   std::vector<int> heirs = all_heirs(m);
-  if (deletes && is_from && deletes_copy(m, line)) shift(heirs, line, true);
+  const line_command command = deletes ? DeleteCoupledLine : copies ? DupCoupledLine : CreateCoupledLine;
+  if (is_from && takes_along(m, line)) take_along(m, line, command, heirs);
   const cursor_scope list(is_from ? m.from.item : m.to.item);
-  (deletes ? DeleteCoupledLine : copies ? DupCoupledLine : CreateCoupledLine)(list.task, line);
+  command(list.task, line);
   if (!is_from) shift(heirs, line, deletes);
   inherit_anew(m, heirs);
   (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);

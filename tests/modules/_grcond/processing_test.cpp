@@ -456,8 +456,18 @@ TEST_F(seed_plant, places_a_new_lot_also_where_the_process_proposes_none) {
 TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
                          "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\ngo IF:1\npress Ctrl+B\n"
-                         "enter CLV12.C3 | 30\ngo IT:1\npress Ctrl+B\nenter CLV12.N4\n"
+                         "enter CLV12.C3 | 30\ngo IT:1\nenter CLV12.N4\n"
                          "expect TLO:1 = WH1\nexpect TLO:2 = WH2\n"),
+            "");
+}
+
+// The alfalfa was copied by mistake. Another lot of it is put in above.
+TEST_F(seed_plant, leaves_what_comes_out_beside_what_goes_in) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 1000\ngo IF:2\n"
+                         "enter CRN4210.4210-F | 40\ngo IF:1\npress Ctrl+G\ngo IF:1\npress Ctrl+Delete\n"
+                         "expect IF:2 = CRN4210.4210-F\nexpect IT:1 = ALF301.A26\nexpect QT:2 = 40\n"
+                         "go IF:1\npress Ctrl+B\nenter ALF301.A27 | 500\nexpect QT:1 = 500\n"
+                         "expect IT:1 = ALF301.A27\nexpect IT:2 = ALF301.A26\nexpect QT:3 = 40\n"),
             "");
 }
 
