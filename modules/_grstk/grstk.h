@@ -28,6 +28,7 @@ struct variety_block {
   char places[100];  // whose lots are listed: A*,#B1
 };
 variety_block& current_variety();
+inline many_block& many() { return current_variety().many; }
 
 // figures.cpp
 void show_figures(mlDMA variety);

@@ -6,6 +6,7 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "grkit/packages.h"
+#include "grstk.h"
 #include "keyin/keyin.h"
 #include "masters/masters.h"
 #include "rightskit/rightskit.h"
@@ -139,6 +140,14 @@ void clear_list(std::span<const char* const> columns) {
     put_topline(labelled(label), 1);
   }
   occ_put_value(0, labelled(columns[0]), 0, 0);
+}
+
+int find_anew(std::span<const char* const> columns) {
+  clear_list(columns);
+  for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
+  many().changed = false;
+  labelled("DESCR").go();
+  return 0;
 }
 
 void list_varieties(std::span<const char* const> columns,

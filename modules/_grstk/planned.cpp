@@ -15,8 +15,6 @@ constexpr const char* entry_columns[] = {"AMOUNT", "FOR", "NOTE"};
 constexpr int plan_fields[] = {variety::text::plan_1, variety::text::plan_2, variety::text::plan_3};
 constexpr char next_entry = '\xFE', next_part = '\xFD';
 
-many_block& many() { return current_variety().many; }
-
 std::string token(const std::string& text, char separator, int n) {
   char part[500];
   return text_get_token(text.c_str(), separator, n, part, sizeof part - 1);

@@ -16,8 +16,6 @@ constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2",
 constexpr const char *prices[] = {"P1", "P2", "P3", "P4"}, *listed[] = {"W1", "W2", "W3", "W4"},
                      *formulas[] = {"F1", "F2", "F3", "F4"};
 
-many_block& many() { return current_variety().many; }
-
 int column_of(std::span<const char* const> labels, int prompt) {
   for (std::size_t n = 0; n < labels.size(); ++n)
     if (find_label(labels[n]) == prompt) return static_cast<int>(n);
@@ -130,11 +128,7 @@ int SortPrices() {
 int FilePrices() {
   if (ck_required()) return 0;
   if (ask_yes_no(message::plain, "Save all prices") == 1) change_varieties(labelled("NUMBER"), put_prices);
-  clear_list(list);
-  for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
-  many().changed = false;
-  labelled("DESCR").go();
-  return 0;
+  return find_anew(list);
 }
 
 // What only selects or computes is nothing to lose.

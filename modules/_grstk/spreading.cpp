@@ -23,8 +23,6 @@ constexpr structure structures[] = {
 };
 
 const structure& on_screen() { return structures[is_screen(0, structures[1].screen) ? 1 : 0]; }
-many_block& many() { return current_variety().many; }
-
 }
 
 int SelectVarieties() {
@@ -109,14 +107,9 @@ static void put_structure(const structure& s) {
   if (!refused.empty()) show_alert(alert::plain, with_backslashes(refused).c_str());
 }
 
-// The next ones are looked for anew.
 int FileStructure() {
   if (ck_required()) return 0;
   const structure& s = on_screen();
   if (ask_yes_no(message::plain, s.question) == 1) put_structure(s);
-  clear_list(list);
-  for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");
-  many().changed = false;
-  labelled("DESCR").go();
-  return 0;
+  return find_anew(list);
 }

@@ -1,4 +1,5 @@
 // The screens TREATMENTS, CODES, SEEDLISTS and CARDACCT, which only seed companies have.
+#include <sstream>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "global_record.h"
@@ -27,15 +28,20 @@ void show_line(record_buffer* screen, const std::initializer_list<const char*>& 
     at(label).in(screen).put(text_get_token(text.c_str(), next_item, ++n, item, sizeof item - 1), line);
 }
 
+std::vector<std::string> lines_of_list(const char* module, const char* key) {
+  std::string list(longest_list + 1, '\0');
+  get_module_list(0, module, key, 0, nullptr, list.data(), longest_list);
+  std::istringstream text(list.c_str());
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(text, line, next_line);) lines.push_back(line);
+  return lines;
+}
+
 // A remark among the rules, which begins with ";", stands in the first column.
 void show_treatments_in(record_buffer* screen) {
-  std::string list(longest_list + 1, '\0');
-  get_module_list(0, "KO", "TR", 0, nullptr, list.data(), longest_list);
-  list.resize(std::strlen(list.c_str()));
   bool in_rules = true;
-  for (int rules = 0, treatments = 0; !list.empty();) {
-    const std::string line = list.substr(0, list.find(next_line));
-    list.erase(0, line.size() + 1);
+  int rules = 0, treatments = 0;
+  for (const std::string& line : lines_of_list("KO", "TR")) {
     if (line.starts_with(end_of_rules))
       in_rules = false;
     else if (in_rules)
@@ -140,12 +146,9 @@ bool file_codes() {
 const auto commission_columns = {"VARIETY", "RATE"};
 
 void show_commissions_in(record_buffer* screen) {
-  std::string list(longest_list + 1, '\0');
-  get_module_list(0, "inventory", "TX", 0, nullptr, list.data(), longest_list);
-  list.resize(std::strlen(list.c_str()));
-  for (int line = 1; !list.empty(); ++line) {
-    const std::string entry = list.substr(0, list.find(next_line));
-    list.erase(0, entry.size() + 1);
+  int line = 0;
+  for (const std::string& entry : lines_of_list("inventory", "TX")) {
+    ++line;
     const std::size_t colon = std::min(entry.find(':'), entry.size());
     at("VARIETY").in(screen).put(entry.substr(0, colon), line);
     at("RATE").in(screen).put(colon < entry.size() ? entry.substr(colon + 1) : "", line);
@@ -179,14 +182,8 @@ constexpr struct {
 
 void show_seed_lists_in(record_buffer* screen) {
   for (const auto& [key, columns] : seed_lists) {
-    std::string list(longest_list + 1, '\0');
-    get_module_list(0, "process", key, 0, nullptr, list.data(), longest_list);
-    list.resize(std::strlen(list.c_str()));
-    for (int line = 1; !list.empty(); ++line) {
-      const std::string entry = list.substr(0, list.find(next_line));
-      list.erase(0, entry.size() + 1);
-      show_line(screen, columns, entry, line);
-    }
+    int line = 0;
+    for (const std::string& entry : lines_of_list("process", key)) show_line(screen, columns, entry, ++line);
   }
 }
 
