@@ -209,6 +209,14 @@ void put_totals(pay_block& b, const paycheck& check) {
   b.at.in_words.put(check.net > 0 ? num_amount_to_check_text(check.net, words, sizeof words - 1) : "");
 }
 
+void put_details(const pay_fields& at, const paycheck& check) {
+  at.state.put(check.state);
+  at.period.put(std::string(1, check.period));
+  at.department.put(check.department);
+  at.job.put(check.job);
+  at.is_final.put(check.is_final ? "Y" : "N");
+}
+
 void put_check(pay_block& b, const paycheck& check) {
   const pay_fields& at = b.at;
   account_texts texts;

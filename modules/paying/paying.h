@@ -116,6 +116,7 @@ void tell_typed_taxes(pay_block&, const paycheck& before, const paycheck& now);
 // Between the screen and the calculation (converting.cpp)
 paycheck check_on_screen(const pay_block&, record_buffer* copy = nullptr);
 void put_check(pay_block&, const paycheck&);
+void put_details(const pay_fields&, const paycheck&);  // of the head: the state, the department and the like
 std::string letters(std::uint32_t flags);      // "05A", as their fields show them
 void put_totals(pay_block&, const paycheck&);  // the gross and the net pay alone
 

@@ -58,16 +58,6 @@ void take_filed_deductions(const py_block& b, paycheck& check) {
                          [](const deduction_line& line) { return line.deduction != 0; });
 }
 
-void put_details(const pay_fields& at, const paycheck& check) {
-  const typed_cells his({at.state, at.period, at.department, at.job, at.is_final});
-  at.state.put(check.state);
-  at.period.put(std::string(1, check.period));
-  at.department.put(check.department);
-  at.job.put(check.job);
-  at.is_final.put(check.is_final ? "Y" : "N");
-  his.put();
-}
-
 void tell_about(const py_block& b, const record_buffer* employee) {
   const bool is_paid = fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day();
   if (is_paid && !current_pws()->has(flag::no_warnings))
@@ -107,7 +97,9 @@ void begin_check(py_block& b) {
   if (comes_back) take_filed_deductions(b, check);
   const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee.get(), wrong_one.get(), check);
   const pay_fields& at = b.at;
+  const typed_cells his({at.state, at.period, at.department, at.job, at.is_final});
   put_details(at, check);
+  his.put();
   at.ticket.put_linked("", check.ticket);
   put_cash_account(b);
   put_check(b, check);

@@ -66,12 +66,8 @@ std::string show_check(document_block& base) {
   put_name(at.name, check.name);
   at.address.put(address_line(name.get()));
   at.period_end.put_day(check.period_end);
-  at.state.put(check.state);
-  at.period.put(std::string(1, check.period));
-  at.department.put(check.department);
-  at.job.put(check.job);
+  put_details(at, check);
   at.memo.put(check.memo);
-  at.is_final.put(check.is_final ? "Y" : "N");
   at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
   at.cash.put_account(check.cash);
   // Another account than usual was named for it, also before that was noted.

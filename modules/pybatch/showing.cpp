@@ -62,12 +62,9 @@ static void put_head(pybatch_block& b, const paycheck& check, const record_buffe
   b.employee = check.employee;
   put_name(at.name, check.name);
   at.address.put(text_in(name.get(), name::text::name));
-  at.state.put(check.state);
-  at.period.put(employee ? std::string(1, check.period) : "");
-  at.department.put(check.department);
-  at.job.put(check.job);
+  put_details(at, check);
+  if (!employee) at.period.put("");
   at.memo.put(check.memo);
-  at.is_final.put(check.is_final ? "Y" : "N");
   at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
 }
 
