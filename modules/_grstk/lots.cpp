@@ -1,6 +1,5 @@
 #include "lots.h"
 
-#include <cmath>
 #include <map>
 #include <tuple>
 #include "bookkit/bookkit.h"
@@ -144,16 +143,7 @@ enum class figure { on_hand, committed, expected };
 class lot_lines {
  public:
   explicit lot_lines(const seed_goods& of) : lot(of), usual(describe(of)) {
-    const record_buffer* const r = lot.record();
-    double rest = decimal(stock_of(lot));
-    const int places = occ_count(r, lot::text::place);
-    for (int n = 1; n <= places; ++n) {
-      const double quantity = decimal(number_in(r, lot::text::place_stock, n));
-      if (quantity != 0) line_at(text_in(r, lot::text::place, n)).on_hand += quantity;
-      rest -= quantity;
-    }
-    constexpr double nothing = 0.00005;
-    if (std::fabs(rest) > nothing || lines.empty()) line_at("").on_hand += rest;
+    for (const stocked_place& p : stocked_places(lot.record())) line_at(p.name).on_hand += decimal(p.stock);
   }
 
   // What an order says of package and place may be less than the lot knows: then the first line that suits

@@ -99,11 +99,7 @@ static mlDMA pick_among(const std::function<bool(const record_buffer*)>& takes) 
   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({head_of(r)->address, {}, variety_row(r)});
   };
-  get::row_list list("Varieties", "inventory",
-                     {{"Number", 120},
-                      {"Description", 300},
-                      {"On Hand", 110, get::shown_as::figure},
-                      {"Available", 110, get::shown_as::figure}});
+  get::row_list list = list_of_varieties();
   const mlDMA chosen = list.choose(from);
   if (!chosen && list.count() == 0) show_alert(alert::plain, "At end of file - no more matches");
   return chosen;

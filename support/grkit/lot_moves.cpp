@@ -372,6 +372,16 @@ amount stock_without_place(const record_buffer* lot) {
   return rest;
 }
 
+std::vector<stocked_place> stocked_places(const record_buffer* lot) {
+  std::vector<stocked_place> places;
+  const int most = occ_count(lot, lot::text::place);
+  for (int n = 1; n <= most; ++n)
+    if (const amount stock = number_in(lot, lot::text::place_stock, n))
+      places.push_back({text_in(lot, lot::text::place, n), stock});
+  if (const amount rest = stock_without_place(lot); rest || places.empty()) places.push_back({"", rest});
+  return places;
+}
+
 void place_rest(record_buffer* lot, const std::string& place) {
   move_places(lot, {{place, stock_without_place(lot)}});
 }

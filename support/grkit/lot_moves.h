@@ -101,6 +101,11 @@ std::optional<int> category_of(const char* classes);             // the first th
 
 amount stock_of(const seed_goods&);  // of a variety: that lies in no lot
 amount stock_at(const record_buffer* lot, const std::string& place);
+struct stocked_place {
+  std::string name;  // "": nowhere in particular
+  amount stock;
+};
+std::vector<stocked_place> stocked_places(const record_buffer* lot);  // at least one, which may have nothing
 // What documents have moved without telling where. It can be put where it turns out to be.
 amount stock_without_place(const record_buffer* lot);
 void place_rest(record_buffer* lot, const std::string& place);

@@ -6,7 +6,6 @@
 #include "alerts/texts.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
-#include "get/row_list.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "tables/lot.h"
@@ -52,16 +51,9 @@ void add_rows_of(std::vector<lot_row>& rows, const seed_goods& lot, double commi
     rows.push_back(
         {head_of(r)->address, number, place, status, quantity, available, fits ? unit.unit : lot.unit()});
   };
-  double rest = decimal(stock_of(lot));
-  const std::size_t first = rows.size();
-  const int places = occ_count(r, lot::text::place);
-  for (int n = 1; n <= places; ++n) {
-    const double quantity = decimal(number_in(r, lot::text::place_stock, n));
-    if (quantity != 0) add(text_in(r, lot::text::place, n), quantity);
-    rest -= quantity;
-  }
-  if (std::fabs(rest) > 0.00005 || rows.size() == first)
-    add(CombineHowpak(own_package(lot), text_in(r, lot::text::location)), rest);
+  for (const stocked_place& p : stocked_places(r))
+    add(p.name.empty() ? CombineHowpak(own_package(lot), text_in(r, lot::text::location)) : p.name,
+        decimal(p.stock));
 }
 
 // Lots that lack a seed count are listed in their own unit. The clerk hears of it when he takes one.
@@ -197,6 +189,15 @@ std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for) {
   return main ? main->name : "";
 }
 
+row_list list_of_varieties() {
+  return {"Varieties",
+          "inventory",
+          {{"Number", 120},
+           {"Description", 300},
+           {"On Hand", 110, shown_as::figure},
+           {"Available", 110, shown_as::figure}}};
+}
+
 mlDMA pick_variety(const std::string& typed, const std::string& package) {
   const std::string wanted = norm_package(package), pattern = with_star(typed);
   pick_source from{.database = current_database()};
@@ -211,11 +212,7 @@ mlDMA pick_variety(const std::string& typed, const std::string& package) {
   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({head_of(r)->address, {}, variety_row(r)});
   };
-  row_list list("Varieties", "inventory",
-                {{"Number", 120},
-                 {"Description", 300},
-                 {"On Hand", 110, shown_as::figure},
-                 {"Available", 110, shown_as::figure}});
+  row_list list = list_of_varieties();
   return list.choose(from);
 }
 

@@ -7,6 +7,7 @@
 // offered. Afterwards the field holds the number, and lookup_status tells how it went (look_up in get/get.h).
 #pragma once
 #include "figures.h"
+#include "get/row_list.h"
 #include "grkit/lot_moves.h"
 
 struct seed_choice {
@@ -44,6 +45,7 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
 // "500 Lbs", as all lists show quantities. Number, description, on hand and available: a row of varieties.
 std::string quantity_in_list(double quantity, const std::string& unit);
 std::vector<std::string> variety_row(const record_buffer*);
+get::row_list list_of_varieties();  // for such rows
 
 // Boxes beside the field: what there is of the line's variety and its lots. With a place only what lies
 // there.
