@@ -28,10 +28,10 @@ constexpr module_export exports[] = {
     {15, "popup_2_dots", popup_2_dots},
     {16, "accept_popup_2", accept_popup_2},
     {17, "quit_popup_2", quit_popup},
-    {18, "ini_popup_3", ini_popup_3},
-    {19, "accept_popup_3", accept_popup_3},
-    {20, "ini_popup_4", ini_popup_4},
-    {21, "accept_popup_4", accept_popup_4},
+    {18, "ini_popup_3", show_labels},
+    {19, "accept_popup_3", take_labels},
+    {20, "ini_popup_4", show_labels},
+    {21, "accept_popup_4", take_labels},
 
     {30, "ship_con_setup", ship_con_setup},                  // SHIPCON
     {31, "ship_con_file", ship_con_file},

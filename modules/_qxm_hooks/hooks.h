@@ -18,10 +18,8 @@ int quit_popup();
 int ini_popup_2();
 int popup_2_dots();
 int accept_popup_2();
-int ini_popup_3();
-int accept_popup_3();
-int ini_popup_4();
-int accept_popup_4();
+int show_labels();  // popups 3 and 4
+int take_labels();
 
 // converting.cpp: a nursery's order becomes an invoice with its papers
 int nursery_ko_to_nv_setup();

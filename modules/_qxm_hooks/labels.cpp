@@ -113,9 +113,8 @@ outcome take_label_text(const std::string& text) {
              [&] {
                record_ptr all(rconel(current_database(), label_format::record));
                if (!all) return false;
-               const column keys(all.get(), label_format::key);
-               int n = 1;
-               while (n <= keys.lines() && !get::same_text(keys[n], lines[0])) ++n;
+               const int known = place_of_format(all.get(), lines[0]);
+               const int n = known ? known : column(all.get(), label_format::key).lines() + 1;
                for (int field = 1; field <= label_format::last_field; ++field) {
                  const int from = field <= plain_lines ? field : field >= behind_gap ? field - 1 : 0;
                  const bool there = from && from <= static_cast<int>(lines.size());

@@ -135,17 +135,13 @@ int accept_popup_2() {
 
 // Labels ----------------------------------------------------------------------------------------------------
 
-static int show_labels() {
+int show_labels() {
   labelled("NU").put(text_in(asked(), labels_popup::number));
   occ_put_text(0, labelled("WHAT"), 0, occ_text(asked(), labels_popup::texts, 0));
   occ_put_text(0, labelled("HOW"), 0, occ_text(asked(), labels_popup::counts, 0));
   return 0;
 }
-static int take_labels() {
+int take_labels() {
   if (record_buffer* r = asked()) occ_put_text(r, labels_popup::counts, 0, whole(labelled("HOW")).c_str());
   return answer("A");
 }
-int ini_popup_3() { return show_labels(); }
-int accept_popup_3() { return take_labels(); }
-int ini_popup_4() { return show_labels(); }
-int accept_popup_4() { return take_labels(); }
