@@ -92,10 +92,7 @@ void extend_line(const order_block& m, int line) {
 
 void add_up_order(document_block& b) {
   const order_block& m = order_of(b);
-  const column amounts(0, m.at.amount);
-  amount total = 0;
-  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
-  m.own.total.put_number(total);
+  m.own.total.put_number(column(0, m.at.amount).total());
 }
 
 int did_it_change() {

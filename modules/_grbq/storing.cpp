@@ -82,15 +82,10 @@ void show_accounts(const order_block& m, const record_buffer* order) {
 
 bool check_order(document_block& b) {
   const order_block& m = order_of(b);
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   if (m.name_refused.where) return refuse_filing("?Name error", m.at.vendor, m.name_refused.line);
   if (!m.at.vendor.link()) return refuse_filing("?Name error", m.at.vendor);
-  if (m.account_refused.where)
-    return refuse_filing("?Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused, "?Inventory error")) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused, "?")) return false;
   if (!m.at.date.day()) return refuse_filing("?Date error", m.at.date);
   if (m.at.number.empty()) return refuse_filing("?Order number error", m.at.number);
   if (list_shares_item(occ_text(m.working_record, text::status, 1), "0"))

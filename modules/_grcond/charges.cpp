@@ -306,9 +306,7 @@ void put_charge_accounts(const sheet_block& m) {
 
 void renew_charge_total(const sheet_block& m) {
   if (m.screen->mode == receiving || !m.charge.sum) return;
-  amount total = 0;
-  for (int n = m.charge.sum.lines(); n; --n) total += m.charge.sum.number(n);
-  m.charge.total.put_amount(total);
+  m.charge.total.put_amount(column(0, m.charge.sum).total());
 }
 
 static charged_work work_on(const sheet_block& m) {

@@ -190,10 +190,8 @@ bool check_sheet(document_block& b) {
       (!is_open && (!has_debtor(m) || !may_charge_besides(m) || !may_owe(m) || !may_charge_then(m))))
     return false;
   if (letters & is::is_template && !has_own_names(m, m.at.template_name, "Template Name")) return false;
-  if (!may_change_exported(m)) return refuse_filing(nullptr);
-  if (!ck_required()) return true;
-  current_pws()->curline = 1;
-  return refuse_filing(nullptr);
+  if (!may_change_exported(m)) return false;
+  return !ck_required() || refuse_filing(nullptr);
 }
 
 // A blend has told its lots more than this screen could take back.

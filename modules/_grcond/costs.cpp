@@ -3,6 +3,7 @@
 // A line whose cost was typed keeps it, until that is emptied, and the others share the rest.
 #include <cmath>
 #include "grcond.h"
+#include "modules/document/typed.h"
 #include "seedstock/sheet_costs.h"
 
 namespace {
@@ -256,11 +257,8 @@ std::vector<int> all_heirs(const sheet_block& m) {
 }
 
 std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
-  std::vector<int> heirs = all_heirs(m);
-  typed.put(now, line);
-  return heirs;
+  const former_text before(typed, line);
+  return all_heirs(m);
 }
 
 // One of which nobody can tell any more what it is made of has none, until the right lot is typed: the wrong

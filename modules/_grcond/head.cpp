@@ -127,12 +127,11 @@ static void tell_unknown_code(const sheet_block& m) {
 
 // K among the classes of a line spreads costs over it, too.
 static void follow_class(sheet_block& m, int line) {
-  const field classes = m.to.classes;
-  const std::string now = classes.text(line);
-  classes.put(current_pws()->before_text, line);
-  const std::vector<int> spread = spread_lines(m);
-  classes.put(now, line);
-  if (now.empty()) propose_class(m, m.to, line);
+  const std::vector<int> spread = [&] {
+    const former_text before(m.to.classes, line);
+    return spread_lines(m);
+  }();
+  if (m.to.classes.empty(line)) propose_class(m, m.to, line);
   if (std::ranges::count(spread, line)) take_spread_back(m, {line});
   spread_costs(m);
 }

@@ -24,13 +24,8 @@ packet_lines packets_on(const sheet_block& m) {
 }
 
 packet_lines packets_before(const sheet_block& m) {
-  const field typed{current_pws()->curprompt};
-  const int line = current_pws()->curline;
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
-  packet_lines before = packets_on(m);
-  typed.put(now, line);
-  return before;
+  const former_text before({current_pws()->curprompt}, current_pws()->curline);
+  return packets_on(m);
 }
 
 namespace {

@@ -50,10 +50,8 @@ static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line
 // Before the package or unit was typed. It may hold more now, or less: then there are more bags, or another
 // weight.
 static bool let_all_out(const sheet_block& m, field typed, int line) {
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
+  const former_text before(typed, line);
   const amount all = all_that_went_in(m, line);
-  typed.put(now, line);
   return all && all == m.to.quantity.quantity(line);
 }
 
@@ -176,12 +174,10 @@ static bool is_all_of_a_place(const sheet_fields& at, int line, amount quantity)
 static amount proposed_from_place(const sheet_block& m, int line, field typed) {
   if (m.doc_address || m.screen->mode != processing || (typed != m.from.package && typed != m.from.location))
     return 0;
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
+  const former_text before(typed, line);
   const amount quantity = m.from.quantity.quantity(line),
                there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
   const bool is_proposed = there ? there == quantity : is_all_of_a_place(m.from, line, quantity);
-  typed.put(now, line);
   return is_proposed ? quantity : 0;
 }
 

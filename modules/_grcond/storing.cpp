@@ -174,11 +174,8 @@ bool charge(const sheet_posting& p, const filing& f, mlDMA grower, amount sum,
   const sheet_block& m = sheet_of(f.notes);
   const std::uint16_t own = m.charge.day.in(f.screen.get()).day();
   const composite_account debit = m.charge.debit.in(f.screen.get()).account();
-  const auto line = [](amount a, const composite_account& to) {
-    return posting_line{a, to.account, {to.centres[0], to.centres[1], to.centres[2], to.centres[3]}, to.job};
-  };
   return add_charge(p, grower, own ? own : day_in(p.now, process::fixed::date),
-                    {line(sum, debit), line(-sum, credit)});
+                    {posting_to(debit, sum), posting_to(credit, -sum)});
 }
 
 // Each grower of the contract pays his share; who brings it to all pays the rest. Credits go only to those

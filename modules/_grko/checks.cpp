@@ -56,9 +56,7 @@ bool check_order(document_block& b) {
   order_block& m = order_of(b);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman, m.at.end_user, labelled("BR")})) return false;
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (m.void_stamp) return refuse_filing("Can't alter voided document");
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);

@@ -33,14 +33,8 @@ using value = seed_order::value;
 
 namespace {
 
-// Somebody else's document may be taken, but not that of a customer on hold.
-bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
-  bool is_his;
-  if (!takes_order_of(m, owner, whose, is_his)) return false;
-  if (is_his || !owner) return true;
-  if (!m.at.customer.link()) return enter_customer(m, owner);
-  const record_ptr customer = customer_record(owner);
-  return !customer || is_welcome(m, customer.get());
+bool takes_customer(order_block& m, mlDMA owner, const char* what) {
+  return takes_order_of(m, owner, what, [&m](mlDMA he) { return enter_customer(m, he); });
 }
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -52,9 +46,7 @@ void copy_line(order_block& m, const record_buffer* source, int from, int to) {
   text_copy_max(codes, occ_text(source, text::line_codes, from), sizeof codes - 1);
   list_remove_items(codes, "+,-");
   m.at.line_codes.put(codes, to);
-  const std::string number = text_in(source, text::line_number, from);
-  m.at.source.put_linked(text_in(source, text::number), head_of(source)->address, to);
-  m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  name_source(m, source, from, to);
   if (m.at.acres.empty() && seed_goods(m.at.item.link(to), m.database).has_class("OSM")) {
     m.at.acres.put(text_in(source, text::acres));  // for which the mix has its quantities
     m.emptied_acres = number_in(source, text::emptied_acres);
@@ -565,7 +557,7 @@ bool takes_orders_of_others(order_block& m) {
       owners.insert(occ_value(order.get(), value::customer, 1));
   owners.erase(0);
   for (const mlDMA owner : owners)
-    if (bool is_his; !takes_order_of(m, owner, "Order", is_his)) return refuse_filing(nullptr, m.at.customer);
+    if (!takes_anothers(m, owner, "Order")) return refuse_filing(nullptr, m.at.customer);
   m.may_have_others_orders = false;
   return true;
 }

@@ -73,8 +73,7 @@ bool name_lots(const blend_block& m) {
 }
 
 bool is_complete(const blend_block& m) {
-  amount yield = 0;
-  for (int n = m.to.share.lines(); n; --n) yield += m.to.share.number(n);
+  const amount yield = column(0, m.to.share).total();
   constexpr amount whole = 10000, tolerance = 300;
   return std::abs(yield - whole) < tolerance ||
          ask_yes_no(message::plain,
@@ -104,8 +103,6 @@ bool check_blend(document_block& b) {
   if (!m.to.item.link()) return refuse_filing("TO line must have an item number", m.to.item);
   if (is_done && (!name_lots(m) || !is_complete(m))) return refuse_filing(nullptr);
   if (letters & is::is_template && !has_own_names(m, m.at.names, "Blend Name")) return false;
-  if (!may_change_exported(m)) return refuse_filing(nullptr);
-  if (!ck_required()) return true;
-  current_pws()->curline = 1;
-  return refuse_filing(nullptr);
+  if (!may_change_exported(m)) return false;
+  return !ck_required() || refuse_filing(nullptr);
 }

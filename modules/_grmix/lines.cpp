@@ -71,10 +71,10 @@ bool is_first_quantity(const blend_block& m, const std::vector<blend_part>& part
 // rounded.
 void take_shares_before(const blend_block& m, int line, std::vector<blend_part>& parts) {
   if (!m.from.quantity.is_current()) return;
-  const std::string now = m.from.quantity.text(line);
-  m.from.quantity.put(current_pws()->before_text, line);
-  const std::vector<blend_part> before = parts_of(m, m.from);
-  m.from.quantity.put(now, line);
+  const std::vector<blend_part> before = [&] {
+    const former_text typed_over(m.from.quantity, line);
+    return parts_of(m, m.from);
+  }();
   for (std::size_t n = 0; n < std::min(parts.size(), before.size()); ++n) parts[n].share = before[n].share;
 }
 

@@ -101,9 +101,7 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
   }
   renew_blend(m);
   if (is_typed(m.to.quantity)) return follow_finished(m);
-  amount shares = 0;
-  for (int line = m.from.lines(); line; --line) shares += m.from.share.number(line);
-  m.to.share.put_amount(shares);
+  m.to.share.put_amount(column(0, m.from.share).total());
 }
 
 void drop_brought_lines(const blend_block& m) {

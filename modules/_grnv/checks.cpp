@@ -4,6 +4,7 @@
 #include "grkit/line_worth.h"
 #include "grkit/prices.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/sums.h"
@@ -25,7 +26,7 @@
 namespace {
 
 bool head_accepted(const invoice_block& m) {
-  if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
+  if (is_refused(m.name_refused, "Name error")) return false;
   if (!m.at.customer.link() && m.own.one_time_name.empty())
     return refuse_filing(
         m.opened_at_till ? "Who buys this?\rTo sell without a name, enter a customer with the code CASHSALE."
@@ -36,9 +37,7 @@ bool head_accepted(const invoice_block& m) {
     return refuse_filing(
         m.allows_cash_sales ? "Name must be a customer" : "Sales to CASH customers not allowed",
         m.at.customer);
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (!tax_rate_fits(m.at.tax_rate)) return false;
@@ -138,10 +137,6 @@ bool units_fit(const invoice_block& m) {
       return refuse_filing(nullptr, m.at.unit, line);  // a message has told what is missing
   }
   return true;
-}
-
-bool is_inventory(mlDMA account) {
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
 // Stock belongs to an inventory account, and nothing else does.
@@ -277,9 +272,7 @@ bool check_invoice(document_block& b) {
       !may_leave_memos(m, m.at.customer.link()) || !memos_still_fit(m) || !fees_still_fit(m))
     return false;
   if (!m.opened_at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
-  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
-      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
-    return refuse_filing(nullptr);
+  if (!may_change_exported(m)) return false;
   return !ck_required() || refuse_filing(nullptr);
 }
 

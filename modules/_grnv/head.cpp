@@ -547,9 +547,7 @@ static void follow_department(const invoice_block& m, const record_buffer* credi
   if (is_typed(m.own.centres)) return;
   composite_account to = centres_in(credited, seed_invoice::value::centres);
   if (!to.centres[0]) to = usual_department(m);
-  if (m.doc_address) move_to_centres(posted_accounts(m), centres_in(m.own.centres), to);
-  take_centres(m.own.centres, to);
-  m.own.centres.put(account_text(to));
+  change_centres(m.own.centres, to, m.doc_address ? posted_accounts(m) : std::vector<posting_field>());
 }
 
 // Whoever has sold what comes back loses that again, and it is taken off the account that owes it.

@@ -139,9 +139,7 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
-  const std::string number = text_in(order, text::line_number, from);
-  m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
-  m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  name_source(m, order, from, to);
   renew_fees(m, to);
   put_cost(m, to);
   if (at.item.link(to)) put_cost_accounts(m, to);
@@ -286,17 +284,6 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
 
 // The order -------------------------------------------------------------------------------------------------
 
-// Somebody else's order may be shipped to him, but what a held customer has ordered may not.
-bool takes_customer(invoice_block& m, const record_buffer* order) {
-  const mlDMA owner = occ_value(order, value::customer, 1);
-  bool is_his;
-  if (!takes_order_of(m, owner, "Order", is_his)) return false;
-  if (is_his || !owner) return true;
-  if (!m.at.customer.link()) return enter_customer(m, owner);
-  const record_ptr customer = customer_record(owner);
-  return !customer || is_welcome(m, customer.get());
-}
-
 // A line that is empty, or only says which variety is wanted, is used; further ones come below it, and push
 // down what stands there. 0: there is no room for another.
 int place_for(const invoice_block& m, int line) {
@@ -329,7 +316,8 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
     show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
     return false;
   }
-  return takes_customer(m, order);
+  return takes_order_of(m, occ_value(order, value::customer, 1), "Order",
+                        [&m](mlDMA owner) { return enter_customer(m, owner); });
 }
 
 void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {

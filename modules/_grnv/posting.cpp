@@ -358,10 +358,7 @@ namespace {
 
 struct entry : journal_entry {
   explicit entry(const filing& filed) : f(filed), m(invoice_of(filed.notes)) {
-    usual = {0, {}, 0};
-    for (int n = 1; n < usual.parts - 1; ++n)
-      usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = usual_centre_for(f.journal.get());
+    usual = usual_parts(centres_in(m.own.centres.in(f.screen.get())), f.journal.get());
   }
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));

@@ -143,13 +143,8 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
 
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
 bool takes_customer(invoice_block& m, mlDMA owner) {
-  if (m.at.customer.link() == owner) return true;
-  if (!m.at.customer.link()) return enter_customer(m, owner);
-  const record_ptr name = get::read(T_NAME, owner);
-  const std::string question =
-      name ? "Process belongs to " + text_in(name.get(), name::text::name) + ". Use anyway"
-           : "Process doesn't belong to customer. Use anyway";
-  return ask_yes_no(message::plain, question.c_str());
+  if (owner && !m.at.customer.link()) return enter_customer(m, owner);
+  return takes_anothers(m, owner, "Process", "Use");
 }
 
 bool bill(invoice_block& m, mlDMA address) {

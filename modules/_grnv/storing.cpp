@@ -60,13 +60,6 @@ void store_lines(const filing& f) {
   store_bulk(f.old_record.get(), invoice, of_invoices);
 }
 
-bool has_backorder(const record_buffer* invoice) {
-  const column ordered(invoice, text::ordered), shipped(invoice, text::shipped);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > shipped.quantity(line)) return true;
-  return false;
-}
-
 // Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
 void settle_rounding(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
@@ -137,7 +130,7 @@ std::uint32_t store_flags_and_payment(const filing& f) {
   const bool gives_back = letters & invoice_flag::memo && total <= 0;  // nobody is asked for money
   if (gives_back || is_paid_up(total, paid)) letters |= invoice_flag::paid_up;
   if (f.refiling() && !f.unvoiding) letters |= invoice_flag::refiled;
-  if (has_backorder(f.record.get())) letters |= invoice_flag::backordered;
+  if (leaves_a_rest(f.record.get(), text::ordered, text::shipped)) letters |= invoice_flag::backordered;
   if (m.at_till) letters |= invoice_flag::at_till;
   store_flags(f, letters);
   return letters;

@@ -3,6 +3,7 @@
 #include "alerts/texts.h"
 #include "grvb.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/sheets.h"
 #include "rightskit/rightskit.h"
@@ -51,9 +52,7 @@ bool lines_accepted(const bill_block& m) {
     if (!may_be_booked(m, line, known))
       return refuse_filing("G/L account can't be INVENTORY", m.at.account, line);
   }
-  if (m.bill.freight.number() && !m.bill.freight_account.link())
-    return refuse_filing("Account error", m.bill.freight_account);
-  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+  return foot_has_accounts(m);
 }
 
 // The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
@@ -93,19 +92,13 @@ bool check_bill(document_block& b) {
   for (const field day : {m.own.received_on, m.at.terms_begin})
     if (day && !day.empty() && !day.day()) return refuse_filing("Date error", day);
   if (!can_be_alive(m.seed.pls_share) || !lines_accepted(m)) return false;
-  if (m.terms.flags & terms_flag::cash && m.changed &&
-      !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
-    return refuse_filing(nullptr);
+  if (!may_be_for_cash(m)) return false;
   if (!may_leave_payments(m, seed_purchase::value::checks, m.at.vendor.link())) return false;
-  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
-      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
-    return refuse_filing(nullptr);
+  if (!may_change_exported(m)) return false;
   recognise_bills_for_receivers(m);
   calculate_totals(m);
   keep_costs_as_typed(m);
-  if (!ck_required()) return true;
-  current_pws()->curline = 1;
-  return refuse_filing(nullptr);
+  return !ck_required() || refuse_filing(nullptr);
 }
 
 bool ask_about_bill(document_block& b, deed what) {

@@ -121,7 +121,6 @@ bool may_undo_bill(document_block&);
 std::vector<mlDMA> linked_documents(const document_block&);
 
 // storing.cpp, showing.cpp
-bool is_inventory(mlDMA account);
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
 // What lies in a lot, or loose.

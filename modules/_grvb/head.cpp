@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/stock_accounts.h"
 #include "rightskit/rightskit.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"

@@ -10,6 +10,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/line_figures.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/seed_sales/seed_units.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
@@ -229,12 +230,7 @@ static void renew_line(const bill_block& m, int line) {
 
 void add_up_bill(document_block& b) {
   const bill_block& m = bill_of(b);
-  const auto sum = [](field f) {
-    const column all(0, f);
-    amount total = 0;
-    for (int line = 1; line <= all.lines(); ++line) total += all.number(line);
-    return total;
-  };
+  const auto sum = [](field f) { return column(0, f).total(); };
   const amount tax = m.has_tax ? sum(m.own.tax) : 0;
   if (m.has_tax) put_money_or_none(m, m.own.tax_total, tax);
   put_money_or_none(m, m.bill.total, m.bill.freight.number() + tax + sum(m.at.amount));
@@ -330,6 +326,27 @@ static void take_scanned_lot(const bill_block& m, int line) {
   task->raise(flag::changed);
 }
 
+// Its order may have the right one. A price that somebody has told stays.
+static void put_seed_right(bill_block& m, int line) {
+  const amount price = m.at.price.number(line);
+  const bool is_told = price && has_told_price(m, line);
+  return_to_order(m, line);
+  if (is_told)
+    put_money(m, m.at.price, price, line);
+  else if (m.at.price.number(line) != price)
+    clear_money(m, m.at.amount, line);
+  keep_terms(m, line);
+}
+
+static void go_on_behind_seed(const bill_block& m, int line, bool has_right_account) {
+  if (!has_right_account || !m.at.account.link(line))
+    m.at.account.go(line);
+  else if (!m.at.price.number(line))
+    m.at.price.go(line);
+  else
+    m.at.ordered.go(line_behind(m, line));
+}
+
 int item_field() {
   bill_block& m = current_bill();
   int line = current_pws()->curline;
@@ -357,16 +374,8 @@ int item_field() {
   if (was_freight && m.at.item.link(line) != variety_before && !is_typed(m.own.classes, line))
     m.own.classes.put("", line);
   const bool is_other_seed = taken == seed_taken::other_seed;
-  if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
-    const amount price = m.at.price.number(line);
-    const bool is_told = price && has_told_price(m, line);
-    return_to_order(m, line);
-    if (is_told)
-      put_money(m, m.at.price, price, line);
-    else if (m.at.price.number(line) != price)
-      clear_money(m, m.at.amount, line);
-    keep_terms(m, line);
-  }
+  if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before)
+    put_seed_right(m, line);
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);
@@ -386,16 +395,10 @@ int item_field() {
   if (!m.at.item.link(line)) return 0;
   const bool fits = has_right_account(m, line);
   offer_commission(m, line);
-  if (!moves_on()) {
-    if (moved) m.at.description.go(line);
-    return 0;
-  }
-  if (!fits || !m.at.account.link(line))
-    m.at.account.go(line);
-  else if (!m.at.price.number(line))
-    m.at.price.go(line);
-  else
-    m.at.ordered.go(line_behind(m, line));
+  if (moves_on())
+    go_on_behind_seed(m, line, fits);
+  else if (moved)
+    m.at.description.go(line);
   return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
@@ -40,15 +41,10 @@ int lines_in(const record_buffer* order) {
 
 // Choosing --------------------------------------------------------------------------------------------------
 
-struct order_line {
-  mlDMA order;
-  int line;
-};
-
 // All open lines of the vendor's orders; with a variety, of those that have it.
-std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
+std::vector<offered_line> pick_lines(const bill_block& m, mlDMA variety) {
   using namespace get::shown_as;
-  std::vector<order_line> lines;
+  std::vector<offered_line> lines;
   get::row_list list("Open orders", "",
                      {{"", 24, visible | centred | pick_format::mark},
                       {"Order \\#", 110},
@@ -90,12 +86,7 @@ std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
     show_alert(message::important, "Vendor has no open orders");
     return {};
   }
-  std::vector<order_line> chosen;
-  for (const std::uint64_t row : choose_several(list)) chosen.push_back(lines[row - 1]);
-  // A row that is chosen without any mark stands for its whole order.
-  const bool is_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
-  if (chosen.size() == 1 && !is_marked) chosen[0].line = 0;
-  return chosen;
+  return choose_lines(list, lines);
 }
 
 // The vendor ------------------------------------------------------------------------------------------------
@@ -115,13 +106,7 @@ bool passes_hold(const record_buffer* vendor) {
 bool accepts_vendor(bill_block& m, const record_buffer* order) {
   const mlDMA vendor = occ_value(order, value::vendor, 1), now = m.at.vendor.link();
   if (now && occ_locate_value(order, value::vendor, now)) return true;
-  if (now) {
-    const record_ptr other = read_of(m.database, T_NAME, vendor);
-    const std::string question =
-        other ? "Contract belongs to " + text_in(other.get(), name::text::name) + ". Process anyway"
-              : "Contract doesn't belong to vendor. Process anyway";
-    if (!ask_yes_no(message::plain, question.c_str())) return false;
-  }
+  if (now && !takes_anothers(vendor, "Contract", "vendor")) return false;
   if (!passes_hold(vendor_record(vendor).get())) {
     m.at.vendor.put_link(0);
     m.name_refused = {m.at.vendor, 1};
@@ -526,7 +511,7 @@ enum class in_place_of {
 
 // `former`: with which the line has come. Until somebody has chosen among the lines of an order, or named
 // their lots, they go together. A filed purchase doesn't know which of them were chosen one by one.
-in_place_of what_gives_way(const bill_block& m, int line, mlDMA former, const order_line& chosen) {
+in_place_of what_gives_way(const bill_block& m, int line, mlDMA former, const offered_line& chosen) {
   if (m.own.order_line.empty(line)) return in_place_of::typed_line;
   if (!former || former == chosen.order) return in_place_of::line_of_order;
   const bool came_whole = m.doc_address || former == m.brought_by;
@@ -587,7 +572,7 @@ int line_of_same(const bill_block& m, const record_buffer* order, int line) {
 // and a cost or freight goes with the seed above it. Gives which line of the order each line is; nothing: it
 // has none of that seed, and its own comes in place, as on a new purchase.
 std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* order, mlDMA wrong,
-                                   const order_line& chosen) {
+                                   const offered_line& chosen) {
   const int at_hand = current_pws()->curline;
   if (!is_on_file(m, at_hand)) return {};
   if (chosen.line) {
@@ -622,14 +607,14 @@ void put_on_order(const bill_block& m, const record_buffer* order, int n, const 
 }
 
 // Gives the last line of what has come; 0: none of the orders can be taken.
-int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_lines asked, mlDMA former) {
+int take_orders(bill_block& m, const std::vector<offered_line>& chosen, asked_lines asked, mlDMA former) {
   const int first = current_pws()->curline;
   std::set<mlDMA> orders_before = orders_on(m);
   if (former) orders_before.insert(former);
   m.own.order.clear(first);
   int line = first;
   mlDMA last = 0;
-  for (const order_line& l : chosen) {
+  for (const offered_line& l : chosen) {
     const record_ptr order = order_at_hand(m, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
@@ -656,7 +641,7 @@ int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_line
   return last ? line : 0;
 }
 
-void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
+void take_lines(bill_block& m, const std::vector<offered_line>& chosen) {
   const int first = current_pws()->curline;
   const mlDMA named = m.own.order.link(first),
               former = m.own.order_line.empty(first) ? 0 : former_order(m, first);
@@ -782,7 +767,7 @@ int order_field() {
   if (m.doc_address && named && get::upper(typed) == get::number_of(T_BQ, named))
     return 0;  // what is filed has been received on it
   if (listed) {
-    const std::vector<order_line> chosen = pick_lines(m, m.at.item.link(line));
+    const std::vector<offered_line> chosen = pick_lines(m, m.at.item.link(line));
     if (chosen.empty())
       take_star_back(m);
     else

@@ -10,6 +10,7 @@
 #include "grvb.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "seedstock/following.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/receipts.h"
@@ -23,10 +24,6 @@ using text = seed_purchase::text;
 using value = seed_purchase::value;
 
 bool keeps_stock(const seed_goods& goods) { return !goods.has_class("NDP,OSM"); }
-
-bool is_inventory(mlDMA account) {
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
-}
 
 lot_move filed_move(const record_buffer* bill, int line) {
   if (!bill) return {};
@@ -371,32 +368,10 @@ amount fill_entry(const filing& f, journal_entry& e, const column& amounts, cons
 
 // The head --------------------------------------------------------------------------------------------------
 
-// A hold stays until the payment is authorised, whatever the letters say.
-bool is_held(const filing& f) {
-  const bool has_stood = f.old_record && vendor_of(f.old_record.get()) == vendor_in(f);
-  return has_stood ? letters_of(f.old_record.get()) & bill_flag::on_hold
-                   : needs_approval(vendor_record(vendor_in(f)).get());
-}
-
 std::uint32_t typed_letters(const filing& f) {
   constexpr std::uint32_t told_here = bill_flag::voided | bill_flag::paid_up | bill_flag::refiled |
                                       bill_flag::debit_memo | bill_flag::credit_memo | bill_flag::on_hold;
   return flags_from_text(bill_of(f.notes).bill.flags.in(f.screen.get()).text().c_str()) & ~told_here;
-}
-
-bool store_payment(const filing& f, std::uint32_t letters, amount owed) {
-  const bill_block& m = bill_of(f.notes);
-  const amount released = release_if_not_his(f);
-  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
-  const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
-  if (paid) put_fixed_int(f.record.get(), seed_purchase::fixed::paid, paid);
-  const bool is_paid = paid && paid == owed;
-  if (is_paid) letters |= bill_flag::paid_up;
-  if (f.refiling()) letters |= bill_flag::refiled;
-  if (is_held(f)) letters |= bill_flag::on_hold;
-  store_flags(f, letters);
-  drop_other_checks(f);
-  return is_paid;
 }
 
 // "4711,4712": each can be found.
@@ -451,19 +426,11 @@ bool store_bill(filing& f) {
   store_vendors_numbers(f);
   store_seed_lines(m, screen, f.old_record.get(), bill, columns);
   if (!receive(f, letters) || !move_goods(f, letters, amounts, variances)) return false;
-  journal_entry e;
-  e.usual.centres[0] = usual_centre_for(f.journal.get());
-  const bool is_paid = store_payment(f, letters, fill_entry(f, e, amounts, variances));
+  journal_entry e{usual_parts({}, f.journal.get())};
+  store_paid(f, letters, bill_flag::on_hold, fill_entry(f, e, amounts, variances));
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   move_payments(f, text::account_posting, e);
-  const posting_head head{
-      .name = vendor_in(f),
-      .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
-      .day = m.at.date.in(screen).day(),
-      .source = tj::kind::purchase_invoice};
-  const mlDMA journal = post_entry(f, e, head, f.journal.release());
-  occ_put_value(bill, value::journal, 1, journal);
-  return journal;
+  return post_bill(f, e);
 }
 
 // What a purchase that is filed again has moved is compared with its new version.

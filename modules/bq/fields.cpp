@@ -66,10 +66,7 @@ void extend_line(const bq_block& m, int line, amount typed) {
 
 void add_up(document_block& b) {
   const bq_block& m = order_of(b);
-  const column amounts(0, m.at.amount);
-  amount total = 0;
-  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
-  m.own.total.put_number(total);
+  m.own.total.put_number(column(0, m.at.amount).total());
 }
 
 int quantity_field() {

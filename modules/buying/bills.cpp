@@ -279,9 +279,7 @@ bool is_only_entry(const purchase_block& m) {
 
 bool head_accepted(const purchase_block& m, const char* without_number) {
   if (m.name_refused.where || !m.at.vendor.link()) return refuse_filing("Name error", m.at.vendor);
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing(without_number, m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   if (!m.at.due_date.empty() && !m.at.due_date.day()) return refuse_filing("Date error", m.at.due_date);
@@ -291,14 +289,37 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   return m.doc_address || is_only_entry(m);
 }
 
+bool may_be_for_cash(const purchase_block& m) {
+  return !(m.terms.flags & terms_flag::cash) || !m.changed ||
+         ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway") || refuse_filing(nullptr);
+}
+
+bool foot_has_accounts(const purchase_block& m) {
+  if (m.bill.freight.number() && !m.bill.freight_account.link())
+    return refuse_filing("Account error", m.bill.freight_account);
+  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+}
+
 // Filing ----------------------------------------------------------------------------------------------------
 
 mlDMA vendor_in(const filing& f) {
   return static_cast<const purchase_block&>(f.notes).at.vendor.in(f.screen.get()).link();
 }
 
+mlDMA post_bill(filing& f, journal_entry& e) {
+  const bool is_paid = fixed_int(f.record.get(), vb::fixed::flags) & flags::paid_up;
+  const posting_head head{
+      .name = vendor_in(f),
+      .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
+      .day = static_cast<const purchase_block&>(f.notes).at.date.in(f.screen.get()).day(),
+      .source = tj::kind::purchase_invoice};
+  const mlDMA journal = post_entry(f, e, head, f.journal.release());
+  occ_put_value(f.record.get(), vb::value::journal, 1, journal);
+  return journal;
+}
+
 // Another vendor's checks don't pay it. Gives what they had paid.
-amount release_if_not_his(const filing& f) {
+static amount release_if_not_his(const filing& f) {
   if (!f.old_record) return 0;
   if (vendor_of(f.old_record.get()) == vendor_in(f)) return 0;
   while (occ_count_values(f.record.get(), vb::value::checks))
@@ -307,7 +328,7 @@ amount release_if_not_his(const filing& f) {
 }
 
 // A check that no longer pays it is forgotten.
-void drop_other_checks(const filing& f) {
+static void drop_other_checks(const filing& f) {
   record_buffer* invoice = f.record.get();
   for (int n = occ_count_values(invoice, vb::value::checks); n > 0; --n) {
     const mlDMA address = occ_value(invoice, vb::value::checks, n);
@@ -315,6 +336,26 @@ void drop_other_checks(const filing& f) {
     if (!check || !occ_locate_value(check.get(), cd::value::paid, f.address))
       remove_link(invoice, vb::value::checks, address);
   }
+}
+
+// A hold stays until the payment is authorised, whatever the letters say.
+static bool is_held(const filing& f, std::uint32_t on_hold) {
+  const bool has_stood = f.old_record && vendor_of(f.old_record.get()) == vendor_in(f);
+  return has_stood ? fixed_int(f.old_record.get(), vb::fixed::flags) & on_hold
+                   : needs_approval(vendor_record(vendor_in(f)).get());
+}
+
+void store_paid(const filing& f, std::uint32_t shown, std::uint32_t on_hold, amount owed) {
+  const auto& m = static_cast<const purchase_block&>(f.notes);
+  const amount released = release_if_not_his(f);
+  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
+  if (paid) put_fixed_int(f.record.get(), vb::fixed::paid, paid);
+  if (paid && paid == owed) shown |= flags::paid_up;
+  if (f.refiling()) shown |= flags::refiled;
+  if (is_held(f, on_hold)) shown |= on_hold;
+  store_flags(f, shown);
+  drop_other_checks(f);
 }
 
 bool stored_version_stands(const filing& f) {

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "buying.h"
+#include "modules/document/journal.h"
 #include "modules/document/records.h"
 
 void start_bill(purchase_block&);  // in place of start_purchase
@@ -32,10 +33,13 @@ mlDMA vendor_of(const record_buffer* invoice);
 std::vector<mlDMA> receipts_of(const record_buffer* order);  // the invoices of a purchase order that stand
 
 bool head_accepted(const purchase_block&, const char* without_number);  // for `check`
+bool may_be_for_cash(const purchase_block&);                            // asks
+bool foot_has_accounts(const purchase_block&);
 bool is_only_entry(const purchase_block&);  // of the vendor's bill; before it is un-voided, too
 
 // For `store` and `unpost`
 mlDMA vendor_in(const filing&);
+mlDMA post_bill(filing&, journal_entry&);  // once its flags are stored. Gives the journal record's address
 bool stored_version_stands(const filing&);
-amount release_if_not_his(const filing&);  // another vendor's checks don't pay it. Gives what they had paid
-void drop_other_checks(const filing&);     // that no longer pay it
+// What is paid of it, and the flags with what follows from that. `on_hold`: its flag until it is authorised.
+void store_paid(const filing&, std::uint32_t flags, std::uint32_t on_hold, amount owed);

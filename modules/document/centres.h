@@ -88,6 +88,14 @@ inline void move_to_centres(const std::vector<posting_field>& accounts, const co
   for (const posting_field& a : accounts) move_to_centres(a.at, before, now, a.in_own_centres);
 }
 
+// The head gets the centres of another document.
+inline void change_centres(field head, const composite_account& now,
+                           const std::vector<posting_field>& accounts) {
+  move_to_centres(accounts, centres_in(head), now);
+  take_centres(head, now);
+  head.put(account_text(now));
+}
+
 // The centres `now` were typed into the head. Accounts that were typed before them are held to those as if
 // they had been typed after them: false, after a message, when one doesn't allow them.
 inline bool take_typed_centres(const document_block& b, refusal& refused, field head,

@@ -327,6 +327,7 @@ int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`:
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
 // Asks about something there that is probably a slip. No: the cursor goes there, too.
 bool may_file_anyway(const std::string& question, int prompt, int line);
+bool may_change_exported(const document_block&);  // what another system has taken over; asks
 bool is_edited_elsewhere(int database, mlDMA);  // after telling by whom
 // For documents that are made without a screen, under the table's lock (records.h): the number, or the first
 // behind it that none of the table has. "": there is none.

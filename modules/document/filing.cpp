@@ -43,6 +43,12 @@ bool may_file_anyway(const std::string& question, int prompt, int line) {
          refuse_filing(nullptr, prompt, line);
 }
 
+bool may_change_exported(const document_block& b) {
+  return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
+         ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
+         refuse_filing(nullptr);
+}
+
 bool outside_period(std::uint16_t day) {
   std::uint16_t last = 0;
   return day < current_period(&last) || (last && day > last);

@@ -72,6 +72,14 @@ std::vector<std::uint64_t> choose_several(
   }
 }
 
+std::vector<offered_line> choose_lines(get::row_list& list, const std::vector<offered_line>& offered) {
+  std::vector<offered_line> chosen;
+  for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
+  const bool is_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
+  if (chosen.size() == 1 && !is_marked) chosen[0].line = 0;
+  return chosen;
+}
+
 std::string short_date(std::int64_t day) {
   char text[12];
   return day ? get::pictured("' /  / '", date_day_to_mmddyy(static_cast<std::uint16_t>(day), text)) : "";

@@ -35,4 +35,10 @@ mlDMA choose_sorted_or_tell(get::row_list&, const pick_source&, const char* none
 // is marked so far. Empty: nothing was chosen.
 std::vector<std::uint64_t> choose_several(
     get::row_list&, const std::function<void(const std::vector<std::uint64_t>&)>& before_each = nullptr);
+struct offered_line {
+  mlDMA order;
+  int line;  // 0: all that are offered
+};
+// Row n of the list stands for `offered[n - 1]`. One that is chosen without any mark is for its whole order.
+std::vector<offered_line> choose_lines(get::row_list&, const std::vector<offered_line>& offered);
 std::string short_date(std::int64_t day);  // "07/31/26" for a cell; "" for day 0

@@ -14,7 +14,7 @@ composite_account journal_entry::completed(composite_account a) const {
 }
 
 int journal_entry::add(const composite_account& a, amount debit) {
-  lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+  lines.push_back(posting_to(a, debit));
   return static_cast<int>(lines.size());
 }
 
@@ -31,10 +31,11 @@ void centre_shares::take_from_none() {
   for (const auto& [account, debit] : given) entry.add_unless_0(account, 0, -debit);
 }
 
-mlDMA usual_centre_for(const record_buffer* previous) {
+composite_account usual_parts(composite_account head, const record_buffer* previous) {
   const bool has_none = previous && occ_count_values(previous, tj::value::account) &&
                         !occ_count_values(previous, tj::value::centre_1);
-  return has_none ? 0 : get_global_record()->default_centre;
+  if (!head.centres[0] && !has_none) head.centres[0] = get_global_record()->default_centre;
+  return head;
 }
 
 bool departments_have_shares() {
@@ -52,11 +53,8 @@ posting_head head_of_entry(const record_buffer* journal) {
 std::vector<posting_line> postings_in(const record_buffer* journal, amount first) {
   std::vector<posting_line> lines;
   const column amounts(journal, tj::text::amount);
-  for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n) {
-    const composite_account a = posted_account(journal, n);
-    lines.push_back(
-        {amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
-  }
+  for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n)
+    lines.push_back(posting_to(posted_account(journal, n), amounts.number(n)));
   return lines;
 }
 

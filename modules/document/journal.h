@@ -34,10 +34,10 @@ struct centre_shares {
   void take_from_none();  // at the end
 };
 
-// The company's, for accounts that get none of their document. A stored one that was posted when the company
-// had no usual centre stays without. `previous`: its journal record, without accounts as long as a sheet is
-// unfinished; null: the document is new.
-mlDMA usual_centre_for(const record_buffer* previous);
+// What accounts get that lack a part: that of the document's `head`, or else the company's usual centre. A
+// stored document that was posted when the company had none stays without. `previous`: its journal record,
+// without accounts as long as a sheet is unfinished; null: the document is new.
+composite_account usual_parts(composite_account head, const record_buffer* previous);
 
 // The user's firm shares out what was posted to no department.
 bool departments_have_shares();

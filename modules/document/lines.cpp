@@ -324,13 +324,19 @@ void put_item(const document_block& b, mlDMA address, const marks& of, int line)
   item.behind(3).put_link(of.location, line);
 }
 
+bool is_refused(const refusal& mark, const std::string& why) {
+  if (mark.where) refuse_filing(why.c_str(), mark.where, mark.line);
+  return mark.where;
+}
+
 // A refused item moves down with its line, where nobody knows of it any more.
-bool items_accepted(const document_block& b, const refusal& refused, const char* message) {
-  const field item = item_of(b);
-  if (refused.where) return refuse_filing(message, item, refused.line);
-  for (int line = last_line(b); line > 0; --line)
-    if (!item.empty(line) && !item.link(line)) return refuse_filing(message, item, line);
-  return true;
+bool lines_accepted(const document_block& b, const refusal& account, const refusal& item,
+                    const std::string& begins) {
+  if (is_refused(account, begins + "Account error")) return false;
+  const field items = item_of(b);
+  int wrong = item.where ? item.line : last_line(b);
+  while (!item.where && wrong && (items.empty(wrong) || items.link(wrong))) --wrong;
+  return !wrong || refuse_filing((begins + "Inventory error").c_str(), items, wrong);
 }
 
 bool has_flag(const record_ptr& item, std::uint32_t flags) {
@@ -419,6 +425,15 @@ void put_money_or_none(const document_block& b, field f, amount value, int line)
 void put_name(field f, mlDMA address, int line) {
   const std::string code = get::number_of(T_NAME, address);
   f.put_linked(code, code.empty() ? 0 : address, line);
+}
+
+bool takes_anothers(mlDMA owner, const char* what, const char* whom, const char* deed) {
+  const record_ptr name = get::read(T_NAME, owner);
+  const std::string question = what +
+                               (name ? " belongs to " + text_in(name.get(), name::text::name)
+                                     : " doesn't belong to " + std::string(whom)) +
+                               ". " + deed + " anyway";
+  return ask_yes_no(message::plain, question.c_str());
 }
 
 static std::string joined(const std::string& a, const char* between, const std::string& b) {

@@ -38,6 +38,7 @@ struct refusal {
   int line;
 };
 void refuse(refusal&, field, int line = 1);  // the cursor stays, and the document can't be filed
+bool is_refused(const refusal&, const std::string& why);  // for `check`: true, after the message `why`
 // The current field is abandoned: should the user stay, what he has typed is still to be looked up.
 void note_abandoned(refusal&);
 
@@ -96,7 +97,9 @@ bool stands_for_category(const record_buffer* item);                       // "R
 composite_account account_of_item(const record_buffer* item, int place);   // inventory::accounts
 mlDMA centre_of(const marks&);
 // Before the document is filed; false, after a message
-bool items_accepted(const document_block&, const refusal&, const char* message = "Inventory error");
+// `begins`: what stands before the message, such as the "?" that colours it.
+bool lines_accepted(const document_block&, const refusal& account, const refusal& item,
+                    const std::string& begins = "");
 
 // Amounts ---------------------------------------------------------------------------------------------------
 
@@ -116,6 +119,8 @@ amount in_document_currency(const document_block&, amount);
 // Names and the company -------------------------------------------------------------------------------------
 
 void put_name(field, mlDMA name, int line = 1);       // with its code
+// A document of somebody else is named: "Order belongs to JOHN DOE. Process anyway?" `whom`: "customer"
+bool takes_anothers(mlDMA owner, const char* what, const char* whom, const char* deed = "Process");
 std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill Lane, Dover DE 19901"
 // The names in a value of the customer or vendor become the list of a field, ship-tos for example. A single
 // one is no list: it goes into the field itself, when that is empty and `fill_only_one` is set.

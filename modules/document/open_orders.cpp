@@ -37,11 +37,15 @@ void list_as_open(const order_kind& kind, const record_buffer* order, bool open)
   }
 }
 
-bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
-  const column ordered(invoice, kind.invoice.ordered), delivered(invoice, kind.invoice.delivered);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > delivered.quantity(line)) return true;
+bool leaves_a_rest(const record_buffer* invoice, int ordered, int delivered) {
+  const column wanted(invoice, ordered), brought(invoice, delivered);
+  for (int line = 1; line <= wanted.lines(); ++line)
+    if (wanted.quantity(line) > brought.quantity(line)) return true;
   return false;
+}
+
+bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
+  return leaves_a_rest(invoice, kind.invoice.ordered, kind.invoice.delivered);
 }
 
 namespace {
@@ -389,6 +393,13 @@ void reopen_lines(const order_kind& kind, record_buffer* order, const record_buf
   share_excess(d.order, d.wanted);
   share_what_came_back(d.order, d.wanted);
   d.order.put_into(kind, order);
+}
+
+record_ptr order_without(const document_block& b, const order_kind& kind, record_ptr order, int link) {
+  const bool is_delivered =
+      b.doc_address && order && occ_value(b.working_record, link, 1) == head_of(order.get())->address;
+  if (is_delivered && is_tracked(kind, order.get())) reopen_lines(kind, order.get(), b.working_record);
+  return order;
 }
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,

@@ -80,6 +80,7 @@ void take_back_delivery(const order_kind&, record_buffer* order, const record_bu
 // Then, when it is voided: what its lines wait for now, into the record of the voided invoice.
 void note_rest(const order_kind&, const record_buffer* order, record_buffer* invoice);
 bool leaves_a_rest(const order_kind&, const record_buffer* invoice);  // it names more than it has brought
+bool leaves_a_rest(const record_buffer* invoice, int ordered, int delivered);
 // For the module's `prepare`, before a voided invoice counts again: others may have delivered what it brings.
 // The user may want it all the same. `name`: "Order 2001".
 bool may_deliver_again(const order_kind&, const record_buffer* order, const record_buffer* invoice,
@@ -99,6 +100,8 @@ void part_from_order(const order_kind&, const document_block& copy, field order,
                      field delivered);
 
 bool is_tracked(const order_kind&, const record_buffer* order);
+// As it would be without the document on the screen, which may have delivered it: its field `link` tells so.
+record_ptr order_without(const document_block&, const order_kind&, record_ptr order, int link);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
 // On the order's screen, when the quantity that is ordered was another `before`.

@@ -70,14 +70,19 @@ departments departments_in(std::span<const posting_line> lines, table_slot payme
   return d;
 }
 
-// What departments get stands behind the lines that the payment's record names, and changes no account.
-std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
+std::size_t last_posting_in(const record_buffer* document, std::initializer_list<int> fields) {
   std::size_t last = 0;
-  for (const int field : {cr::text::line_posting, cr::text::discount_posting, cr::text::receipt_posting,
-                          cr::text::bank_posting}) {
-    const column numbers(payment, field);
+  for (const int field : fields) {
+    const column numbers(document, field);
     for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
   }
+  return last;
+}
+
+// What departments get stands behind the lines that the payment's record names, and changes no account.
+std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
+  const std::size_t last = last_posting_in(payment, {cr::text::line_posting, cr::text::discount_posting,
+                                                     cr::text::receipt_posting, cr::text::bank_posting});
   std::map<mlDMA, amount> behind;
   for (std::size_t n = last; n < lines.size(); ++n) behind[lines[n].account] += lines[n].amount;
   const bool shares = std::ranges::all_of(behind, [](const auto& sum) { return !sum.second; });
@@ -349,13 +354,8 @@ static bool move_payment(const filing& f, mlDMA address, const posting_line& fro
 
 // The lines behind those that the memo's record names share out what was posted to no department.
 static std::size_t last_own_line(const record_buffer* memo) {
-  std::size_t last = 0;
-  for (const int field : {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting,
-                          nv::text::tax_posting, nv::text::account_posting, nv::text::cash_posting}) {
-    const column numbers(memo, field);
-    for (int n = numbers.lines(); n; --n) last = std::max<std::size_t>(last, numbers.number(n));
-  }
-  return last;
+  return last_posting_in(memo, {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting,
+                                nv::text::tax_posting, nv::text::account_posting, nv::text::cash_posting});
 }
 
 // Each department that has sold is owed what balances its sales, tax and cash.

@@ -39,6 +39,11 @@ struct column {
   amount quantity(int line, amount if_empty = 0) const {
     return (*this)[line].empty() ? if_empty : quantity_of((*this)[line].c_str());
   }
+  amount total() const {
+    amount sum = 0;
+    for (const std::string& text : texts) sum += text_to_int64(text.c_str());
+    return sum;
+  }
   void put(int line, std::string text);
   void put_number(int line, amount n) { put(line, std::to_string(n)); }
 

@@ -15,12 +15,16 @@ static bool is_posted_so(const document_block& b, mlDMA item, mlDMA account, int
          (!goods || occ_value(b.working_record, goods, line) == item);
 }
 
+bool is_inventory(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
 static bool is_goods(const record_ptr& item) { return item && is_kept_in_stock(item.get()); }
 
 bool is_account_of_stock(const document_block& b, const record_ptr& item, mlDMA account) {
   const mlDMA own = is_goods(item) ? account_of_item(item.get(), inventory::accounts::inventory).account : 0;
   return account == own || account == company_account(b, defaults::accounts::inventory).account ||
-         fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+         is_inventory(account);
 }
 
 static bool is_new_here(const document_block& b, mlDMA item, mlDMA account, int line, int posting) {

@@ -3,6 +3,7 @@
 #include "document.h"
 #include "fields.h"
 
+bool is_inventory(mlDMA account);  // by its flags
 // `item`: may be null.
 bool is_account_of_stock(const document_block&, const record_ptr& item, mlDMA account);
 // Whether a line books goods elsewhere, or something else there. `item`: what comes or goes; `posting`: the

@@ -69,3 +69,17 @@ class typed_cells {
   };
   std::vector<cell> cells;
 };
+
+// While this lives, the field that was typed over has its former text again.
+struct former_text {
+  explicit former_text(field typed_over, int on_line = 1)
+      : at(typed_over), line(on_line), typed(at.text(line)) {
+    if (at.is_current()) at.put(current_pws()->before_text, line);
+  }
+  ~former_text() { at.put(typed, line); }
+  former_text(const former_text&) = delete;
+  former_text& operator=(const former_text&) = delete;
+  const field at;
+  const int line;
+  const std::string typed;
+};

@@ -764,15 +764,14 @@ bool later_document::move_again() {
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
 bool later_document::write() {
   record_buffer* const journal = stored.journal.get();
-  if (at.centres) entry.usual = centres_in(stored.record.get(), at.centres);
-  if (!entry.usual.centres[0]) entry.usual.centres[0] = usual_centre_for(journal);
+  entry.usual =
+      usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{}, journal);
   settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
   int posting = occ_count(journal, tj::text::amount);
   for (const posting_line& line : entry.lines) {
-    const composite_account a{
-        line.account, {line.part[0], line.part[1], line.part[2], line.part[3]}, line.job};
+    const composite_account a = account_of(line);
     put_number_in(journal, tj::text::amount, ++posting, line.amount);
     put_line_account_in(journal, tj::value::account, posting, a);
   }

@@ -34,12 +34,7 @@ column postings_of(const record_buffer* entry, const record_buffer* journal) {
 
 void calculate_totals(document_block& base) {
   const entry_fields& at = entry_of(base).at;
-  const auto total = [](field f) {
-    const column amounts(0, f);
-    amount sum = 0;
-    for (int line = amounts.lines(); line; --line) sum += amounts.number(line);
-    return sum;
-  };
+  const auto total = [](field f) { return column(0, f).total(); };
   at.total_debit.put_amount(total(at.debit));
   at.total_credit.put_amount(total(at.credit));
 }

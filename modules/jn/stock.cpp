@@ -132,10 +132,6 @@ void take_back(const filing& f, const record_buffer* journal, const std::vector<
   }
 }
 
-composite_account account_of(const posting_line& l) {
-  return {l.account, {l.part[0], l.part[1], l.part[2], l.part[3]}, l.job};
-}
-
 // The stored entry counts, and has moved some of these goods: their stock isn't yet what a change of it will
 // find.
 bool has_moved(const document_block& b, mlDMA item) {

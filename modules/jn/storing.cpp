@@ -173,11 +173,6 @@ bool jobs_are_charged(const jn_block& b) {
          may_miss_jobs(b, b.at.account, [&](int line) { return debit_of(b.at, line); });
 }
 
-bool is_refused(const refusal& mark, const char* why) {
-  if (mark.where) refuse_filing(why, mark.where, mark.line);
-  return mark.where;
-}
-
 // Balances --------------------------------------------------------------------------------------------------
 
 // Amounts that are balances post what each account lacks of its own; an account on several lines has it
@@ -452,10 +447,7 @@ std::uint32_t flags_of(const filing& f) {
 bool check_entry(document_block& base) {
   jn_block& b = entry_of(base);
   const entry_fields& at = b.at;
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   if (!at.name.empty() && !at.name.link()) return refuse_filing("Name error", at.name);
   if (is_refused(b.account_refused, "Account error") || is_refused(b.item_refused, "Inventory error"))
     return false;
@@ -472,9 +464,7 @@ bool check_entry(document_block& base) {
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);
   if (!may_reverse(b)) return false;
-  return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
-         refuse_filing(nullptr);
+  return may_change_exported(b);
 }
 
 bool may_move_again(document_block& b, deed what) {

@@ -21,11 +21,6 @@ std::uint32_t flags_on_screen(const job_block& b, record_buffer* copy = nullptr)
   return flags_from_text(b.at.flags.in(copy).text().c_str());
 }
 
-bool is_refused(const refusal& mark, const char* why) {
-  if (mark.where) refuse_filing(why, mark.where, mark.line);
-  return mark.where;
-}
-
 bool sub_jobs_accepted(const job_block& b) {
   if (!(flags_on_screen(b) & job::flags::class_job)) return true;
   for (int line = 1; line <= b.at.sub_job.lines(); ++line)
@@ -66,10 +61,7 @@ void show_amounts(const job_block& b) {
 
 bool check_job(document_block& base) {
   job_block& b = job_of(base);
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   if (is_refused(b.account_refused, "?Account error")) return false;
   if (b.number_refused || b.at.number.empty()) return refuse_filing("?Job number error", b.at.number);
   if (is_refused(b.name_refused, "?Name error")) return false;

@@ -30,9 +30,7 @@ bool check_order(document_block& b) {
   if (!names_known({m.at.ship_to, m.at.salesman})) return false;
   if (!m.own.quotation.link() && !m.own.quotation.empty())  // a number that was refused
     return refuse_filing("Which quote of the customer is ordered?", m.own.quotation);
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Order number error", m.at.number);
   if (!m.own.ship_date.day()) return refuse_filing("Ship date error", m.own.ship_date);
   if (m.credit_limit && balance_of_customer(m) + in_home_currency(m, m.at.total.number()) > m.credit_limit &&

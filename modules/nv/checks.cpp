@@ -31,16 +31,11 @@ void show_flags(const nv_block& m, std::uint32_t flags) {
 }
 
 bool fields_accepted(const nv_block& m) {
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
-  if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
+  if (ck_required()) return refuse_filing(nullptr);
+  if (is_refused(m.name_refused, "Name error")) return false;
   if (m.at.one_time_name.empty() && !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman})) return false;
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Invoice number error", m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
   return tax_rate_fits(m.at.tax_rate);
@@ -303,9 +298,7 @@ bool check_invoice(document_block& b) {
       !may_overpay(m))
     return false;
   put_costs_of_credited(m);
-  return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
-         refuse_filing(nullptr);
+  return may_change_exported(m);
 }
 
 bool may_undo_invoice(document_block& b) {
@@ -359,10 +352,7 @@ void put_credited(nv_block& m, mlDMA address) {
   m.own.credited.put_link(address);
   renew_accounts(m, typed);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
-  const composite_account department = department_of(now.get());
-  move_to_centres(posted_accounts(m), centres_in(m.own.centres), department);
-  take_centres(m.own.centres, department);
-  m.own.centres.put(account_text(department));
+  change_centres(m.own.centres, department_of(now.get()), posted_accounts(m));
 }
 
 // The one whose number was typed. 0, after a message: it can't be credited here.

@@ -28,13 +28,8 @@ namespace {
 
 // Finding the order -----------------------------------------------------------------------------------------
 
-// As it would be without this invoice.
 record_ptr order_at(const nv_block& m, mlDMA address) {
-  record_ptr order = get::read(T_ORDER, address);
-  const bool is_delivered = m.doc_address && occ_value(m.working_record, nv::value::order, 1) == address;
-  if (order && is_delivered && is_tracked(sales_orders, order.get()))
-    reopen_lines(sales_orders, order.get(), m.working_record);
-  return order;
+  return order_without(m, sales_orders, get::read(T_ORDER, address), nv::value::order);
 }
 
 bool is(const record_buffer* order, std::uint32_t flags) {

@@ -38,8 +38,7 @@ charge_line charge_on(const filing& f, int line) {
 
 struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
-    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = usual_centre_for(f.journal.get());
+    usual = usual_parts(centres_in(m.own.centres.in(f.screen.get())), f.journal.get());
     if (!credited) return;
     costs_sold = costs_left(m, credited.get());
     follows_departments = usual.centres[0] == department_of(credited.get()).centres[0];

@@ -8,6 +8,7 @@
 #include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/centres.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/payments.h"
 #include "modules/following/followers.h"
 #include "modules/selling/orders.h"
@@ -22,8 +23,7 @@ namespace {
 
 // Converted one by one, the parts may miss their sum by a cent: what is owed or paid follows the lines.
 void settle_rounding(const nv_block& m, invoice_amounts& a) {
-  amount missing = a.tax - a.on_account - a.cash;
-  for (int line = 1; line <= a.lines.lines(); ++line) missing += a.lines.number(line);
+  const amount missing = a.lines.total() + a.tax - a.on_account - a.cash;
   (a.on_account ? a.on_account : a.cash) += missing;
   a.paid = m.prior_payment * sign_of(m) + (m.paid_typed ? 0 : a.cash);
 }
@@ -39,13 +39,6 @@ invoice_amounts amounts_of(const filing& f, const nv_block& m) {
     if (const amount entered = a.lines.number(line)) a.lines.put_number(line, -entered);
   for (amount* sum : {&a.tax, &a.on_account, &a.cash, &a.paid}) *sum = -*sum;
   return a;
-}
-
-bool has_backorder(const record_buffer* invoice) {
-  const column ordered(invoice, nv::text::ordered), shipped(invoice, nv::text::shipped);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > shipped.quantity(line)) return true;
-  return false;
 }
 
 // A credit memo is entered as what comes back, and stored as a sale of less than nothing.
@@ -232,7 +225,7 @@ bool store_invoice(filing& f) {
   if (f.unvoiding) go_where_sold(f);
   give_back_at_home(f);
   invoice_amounts amounts = amounts_of(f, m);
-  const bool short_lines = has_backorder(invoice);
+  const bool short_lines = leaves_a_rest(sales_orders, invoice);
   store_prices(m, invoice, nv::text::unit_price);
   if (build.by_box) store_prices(m, invoice, nv::text::fp);
   if (has_memo_terms(m)) turn_into_return(invoice);

@@ -86,13 +86,11 @@ void propose_account(payment_block& b, int line) {
 // was wrong at first.
 std::vector<int> accounts_by_amount(payment_block& b, int line) {
   const field amount = b.at.amount;
-  const std::string now = amount.text(line);
-  if (amount.is_current()) amount.put(current_pws()->before_text, line);
+  const former_text before(amount, line);
   std::vector<int> lines;
   for (int n = line; n <= amount.lines(); ++n)
     if (!b.at.invoice.link(n) && !is_typed(b.at.account, n) && b.at.account.account(n) == usual_account(b, n))
       lines.push_back(n);
-  amount.put(now, line);
   return lines;
 }
 
@@ -294,9 +292,7 @@ void follow_deleted_line(payment_block& b) {
 
 void calculate_total(document_block& base) {
   const payment_block& b = payment_of(base);
-  amount total = 0;
-  for (int line = b.at.net.lines(); line; --line) total += b.at.net.number(line);
-  b.at.total.put_amount(total);
+  b.at.total.put_amount(column(0, b.at.net).total());
 }
 
 // Nobody gave the line another account, or it lacks one, as after a name that there isn't. On a check that is

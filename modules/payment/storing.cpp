@@ -71,13 +71,10 @@ void post_banks(const payment_kind& kind, journal_entry& e, const std::vector<ba
 bool check_payment(document_block& base) {
   const payment_block& b = payment_of(base);
   const payment_fields& at = b.at;
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   if (!at.name.link()) return refuse_filing("Name error", at.name);
   if (at.number.empty()) return refuse_filing("Document number error", at.number);
-  if (b.refused.where) return refuse_filing("Account error", b.refused.where, b.refused.line);
+  if (is_refused(b.refused, "Account error")) return false;
   if (!at.date.day()) return refuse_filing("Date error", at.date);
   if (!at.bank.link()) return refuse_filing("Account error", at.bank);
   if (fixed_int(b.working_record, cr::fixed::flags) & voided)

@@ -34,18 +34,14 @@ bool change_confirmed(const py_block& b) {
   if (flags_of(b.working_record) & out_of_hand &&
       !ask_yes_no(message::caution, "Check has been printed or reconciled - proceed with change"))
     return false;
-  const bool exported = fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported;
-  return !exported || ask_yes_no(message::caution, "Transaction has been exported - change anyway");
+  return may_change_exported(b);
 }
 
 bool head_is_complete(const py_block& b) {
   const pay_fields& at = b.at;
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   if (b.name_refused || !at.name.link() || !b.employee) return refuse_filing("Name error", at.name);
-  if (b.refused.where) return refuse_filing("Account error", b.refused.where, b.refused.line);
+  if (is_refused(b.refused, "Account error")) return false;
   if (!at.check_date.day()) return refuse_filing("Date error", at.check_date);
   return !at.number.empty() || refuse_filing("Blank check number is not allowed", at.number);
 }

@@ -11,9 +11,7 @@ bool check_quotation(document_block& b) {
   if (m.at.one_time_name.empty() && (m.name_refused.where || !m.at.customer.link()))
     return refuse_filing("Name error", m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman})) return false;
-  if (m.account_refused.where)
-    return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
-  if (!items_accepted(m, m.item_refused)) return false;
+  if (!lines_accepted(m, m.account_refused, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing("Quote number error", m.at.number);
   return true;
 }

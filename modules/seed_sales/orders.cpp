@@ -7,6 +7,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "customer.h"
 #include "grkit/packages.h"
 #include "grkit/prices.h"
 #include "grkit/pure_seed.h"
@@ -176,14 +177,19 @@ std::vector<int> discounts_in(const record_buffer* order, int line) {
   return all;
 }
 
-bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* whose, bool& is_his) {
-  is_his = owner && m.at.customer.link() == owner;
-  if (is_his || !m.at.customer.link()) return true;
-  const record_ptr name = get::read(T_NAME, owner);
-  const std::string question =
-      name ? std::string(whose) + " belongs to " + text_in(name.get(), name::text::name) + ". Process anyway"
-           : std::string(whose) + " doesn't belong to customer. Process anyway";
-  return ask_yes_no(message::plain, question.c_str());
+bool takes_anothers(const seed_sale_block& m, mlDMA owner, const char* what, const char* deed) {
+  const mlDMA customer = m.at.customer.link();
+  return !customer || customer == owner || takes_anothers(owner, what, "customer", deed);
+}
+
+bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what,
+                    const std::function<bool(mlDMA)>& enter) {
+  const mlDMA customer = m.at.customer.link();
+  if (!takes_anothers(m, owner, what)) return false;
+  if (!owner || customer == owner) return true;
+  if (!customer) return enter(owner);
+  const record_ptr other = customer_record(owner);
+  return !other || is_welcome(m, other.get());
 }
 
 // With the discounts, and what they are for.
@@ -562,6 +568,12 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   copy_account(m, order, from, to);
 }
 
+void name_source(const seed_sale_block& m, const record_buffer* order, int from, int to) {
+  const std::string number = text_in(order, text::line_number, from);
+  m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
+  m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+}
+
 static double share_taken(const seed_sale_block& m, const line_source& source, int line) {
   const auto& [order, from] = source;
   const bool is_order = !m.at.credited;
@@ -672,12 +684,7 @@ static std::vector<offered_line> pick_order_lines(const seed_sale_block& m, int 
     show_alert(alert::plain, "Customer has no open orders");
     return {};
   }
-  std::vector<offered_line> chosen;
-  for (const std::uint64_t row : choose_several(list)) chosen.push_back(offered[row - 1]);
-  // A row that is chosen without any mark stands for its whole order.
-  const bool any_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
-  if (chosen.size() == 1 && !any_marked) chosen[0].line = 0;
-  return chosen;
+  return choose_lines(list, offered);
 }
 
 std::vector<offered_line> orders_typed(seed_sale_block& m, const std::string& typed, int line) {

@@ -1,5 +1,6 @@
 // Stored seed orders whose lines are taken onto the screen of another order, or of an invoice.
 #pragma once
+#include "modules/document/finding.h"
 #include "modules/document/records.h"
 #include "seed_sales.h"
 #include "seedstock/bulk_lines.h"
@@ -67,13 +68,12 @@ bool is_customers_own(const seed_sale_block&, const record_buffer* order);
 // Its discounts, below it. Words may stand between them.
 std::vector<int> discounts_in(const record_buffer* order, int line);
 
-// Somebody else's is taken when the user says so. `whose`: "Order", "Contract".
-bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* whose, bool& is_his);
+// Somebody else's is taken when the user says so. `what`: "Order", "Contract"; `deed`: "Use" it anyway?
+bool takes_anothers(const seed_sale_block&, mlDMA owner, const char* what, const char* deed = "Process");
+// But not what a customer on hold has ordered. Where no customer is named yet, `enter` enters the owner.
+bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* what,
+                    const std::function<bool(mlDMA)>& enter);
 
-struct offered_line {
-  mlDMA order;
-  int line;  // 0: all that are offered
-};
 // Before its lines are copied. Several stations may take the same order over. Whoever files a new document
 // from it after another one has used it is asked first. From a contract, code 3, several may draw at once, as
 // long as that has enough.
@@ -117,6 +117,7 @@ void settle_rest_of_mix(seed_sale_block&, int line);  // once its components hav
 void drop_discounts_from(const seed_sale_block&, mlDMA order, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);
+void name_source(const seed_sale_block&, const record_buffer* order, int from, int to);  // that link
 // A mix that was ordered for 200 acres, and of which this document takes a tenth, is for 20. So is the
 // document.
 void name_acres_taken(const seed_sale_block&, int line);

@@ -365,12 +365,8 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
 }
 
 std::vector<int> lines_at_list_before(const seed_sale_block& m, int line) {
-  const field typed{current_pws()->curprompt};
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
-  std::vector<int> at_list = lines_at_list(m, line);
-  typed.put(now, line);
-  return at_list;
+  const former_text before({current_pws()->curprompt}, line);
+  return lines_at_list(m, line);
 }
 
 static std::vector<int> all_at_list(const seed_sale_block& m) {

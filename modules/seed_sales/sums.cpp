@@ -403,12 +403,7 @@ void line_deleted(seed_sale_block& m, int line) {
   follow_list(m, others);
 }
 
-amount sum_of_lines(const seed_sale_block& m) {
-  const column amounts(0, m.at.amount);
-  amount sum = 0;
-  for (int line = 1; line <= amounts.lines(); ++line) sum += amounts.number(line);
-  return sum;
-}
+amount sum_of_lines(const seed_sale_block& m) { return column(0, m.at.amount).total(); }
 
 void follow_copied_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);

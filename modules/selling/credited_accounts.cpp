@@ -30,12 +30,7 @@ void follow_centres(posting_line& posted, const corrected_account& sale) {
 }
 
 void follow(posting_line& posted, const corrected_account& sale) {
-  composite_account a{posted.account, {}, posted.job};
-  std::ranges::copy(posted.part, a.centres);
-  a = moved(a, sale);
-  posted.account = a.account;
-  posted.job = a.job;
-  std::ranges::copy(a.centres, posted.part);
+  posted = posting_to(moved(account_of(posted), sale), posted.amount);
 }
 
 // The memo's lines by their postings. What stands behind a line's are the components of its kit.

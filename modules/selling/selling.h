@@ -243,20 +243,6 @@ bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
 
-// While this lives, the field that was typed over has its former text again.
-struct former_text {
-  explicit former_text(field typed_over, int on_line = 1)
-      : at(typed_over), line(on_line), typed(at.text(line)) {
-    if (at.is_current()) at.put(current_pws()->before_text, line);
-  }
-  ~former_text() { at.put(typed, line); }
-  former_text(const former_text&) = delete;
-  former_text& operator=(const former_text&) = delete;
-  const field at;
-  const int line;
-  const std::string typed;
-};
-
 // Slips of the pen (slips.cpp): an item, a quantity or a price code is mistyped, and put right. What was
 // agreed on for the line is noted before it follows what was typed, and charged again afterwards.
 void note_agreed(sale_block&, int line);  // look_up_item does, for an item

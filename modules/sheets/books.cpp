@@ -626,8 +626,7 @@ void enter_line(const sheet_posting& p, const worked_line& w, sheet_side side, i
 
 bool fill_entry(const working& w) {
   const sheet_posting& p = w.p;
-  journal_entry journal;
-  journal.usual.centres[0] = usual_centre_for(p.journal);
+  journal_entry journal{usual_parts({}, p.journal)};
   entry_columns c;
   int at = 1;
   for (const sheet_side side : sides)

@@ -299,7 +299,7 @@ bool head_accepted(const any_sheet& m, field number, field flags) {
   using is = process::flags;
   for (const auto& [refused, why] :
        {std::pair{m.item_refused, "Inventory error"}, {m.account_refused, "G/L error"}})
-    if (refused.where) return refuse_filing(why, refused.where, refused.line);
+    if (is_refused(refused, why)) return false;
   if (number.empty()) return refuse_filing("Process number error", number);
   if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
     return refuse_filing("Can't alter voided document");
@@ -377,11 +377,6 @@ int compare_units(document_block& b, const record_buffer* r, int text) {
   for (int n = 1; n <= stored.lines(); ++n) shown += (n > 1 ? "\xFF" : "") + quantity_text(stored.number(n));
   b.seek.candidate_word = with_point;
   return compare_column(b, shown.c_str(), seek_mode::amount);
-}
-
-bool may_change_exported(const document_block& m) {
-  return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
-         ask_yes_no(message::caution, "Transaction has been exported - change anyway");
 }
 
 // Work ------------------------------------------------------------------------------------------------------

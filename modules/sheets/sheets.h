@@ -193,7 +193,6 @@ std::vector<std::string> sheet_row(const document_block&, record_buffer*);
 // For `compare`: a search key that any of the lines may fit. `mode`: see seek_mode.
 int compare_column(document_block&, const char* lines, int mode);
 int compare_units(document_block&, const record_buffer*, int text);  // quantities as they are shown
-bool may_change_exported(const document_block&);                     // asks
 
 // Templates are sheets that are found by their names, "CLEAN ALF". The one whose name was typed into the
 // field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.

@@ -1,6 +1,7 @@
 // Whether there is as much of the seed as shall go in.
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "seedstock/figures.h"
 #include "sheets_inside.h"
 
@@ -12,15 +13,9 @@ void seed_going_in::add(const sheet_fields& from, int line, double quantity) {
   if (to_lot_uom(&in_lot, from.in_unit(line), goods)) taken[head_of(goods.record())->address] += in_lot;
 }
 
-// The field that was typed as it stood before.
 static seed_going_in before_typed(const std::function<seed_going_in()>& going_in) {
-  const field typed{current_pws()->curprompt};
-  const int line = current_pws()->curline;
-  const std::string now = typed.text(line);
-  typed.put(current_pws()->before_text, line);
-  seed_going_in before = going_in();
-  typed.put(now, line);
-  return before;
+  const former_text before({current_pws()->curprompt}, current_pws()->curline);
+  return going_in();
 }
 
 static bool is_insufficient(const any_sheet& m, const seed_goods& goods, amount taken,

@@ -29,9 +29,7 @@ bool accounts_given(const vb_block& m) {
   for (int line = 1; line <= amounts.lines(); ++line)
     if (amounts.number(line) && !m.at.account.link(line))
       return refuse_filing("Account error", m.at.account, line);
-  if (m.bill.freight.number() && !m.bill.freight_account.link())
-    return refuse_filing("Account error", m.bill.freight_account);
-  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+  return foot_has_accounts(m);
 }
 
 // Whoever means to send goods back would get more of them. A discount may well be an item of its own.
@@ -104,20 +102,14 @@ bool jobs_are_open(const vb_block& m) {
 bool check_invoice(document_block& b) {
   vb_block& m = bill_of(b);
   if (!head_accepted(m, "Control number error") || !order_is_his(m)) return false;
-  if (m.terms.flags & terms_flag::cash && m.changed &&
-      !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
-    return refuse_filing(nullptr);
+  if (!may_be_for_cash(m)) return false;
   if (!jobs_are_open(m) || !accounts_given(m) || !goods_are_worth_something(m) || !stock_agrees(m) ||
       !freight_charges_no_job(m) || !serials_are_single(m) ||
       !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
     return false;
-  if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
-      !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
-    return refuse_filing(nullptr);
+  if (!may_change_exported(m)) return false;
   calculate_totals(m);
-  if (!ck_required()) return true;
-  current_pws()->curline = 1;
-  return refuse_filing(nullptr);
+  return !ck_required() || refuse_filing(nullptr);
 }
 
 bool may_undo_invoice(document_block& b) {

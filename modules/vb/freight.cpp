@@ -108,12 +108,7 @@ bool bears_by_weight(const vb_block& m, int line, amount quantity) {
   return !by_weight.empty();
 }
 
-amount freight_spread(const vb_block& m) {
-  const column shares(0, m.own.freight_share);
-  amount freight = 0;
-  for (int line = shares.lines(); line; --line) freight += shares.number(line);
-  return freight;
-}
+amount freight_spread(const vb_block& m) { return column(0, m.own.freight_share).total(); }
 
 void share_by_weight(const vb_block& m) { share_out(m, freight_spread(m)); }
 

@@ -181,10 +181,7 @@ void add_to_amount(const vb_block& m, int line, amount freight) {
 
 void add_up(document_block& b) {
   const vb_block& m = bill_of(b);
-  const column amounts(0, m.at.amount);
-  amount total = m.bill.freight.number();
-  for (int line = 1; line <= amounts.lines(); ++line) total += amounts.number(line);
-  put_money_or_none(m, m.bill.total, total);
+  put_money_or_none(m, m.bill.total, column(0, m.at.amount).total() + m.bill.freight.number());
 }
 
 void calculate_totals(vb_block& m) {

@@ -21,13 +21,8 @@ bool is_closed(const record_buffer* order) {
   return fixed_int(order, bq::fixed::flags) & (bq::flags::closed | bq::flags::voided);
 }
 
-// What the stored invoice has received of it is open for the invoice on the screen.
 record_ptr order_to_receive(const vb_block& m, mlDMA address) {
-  record_ptr order = read_of(m.database, T_BQ, address);
-  const bool has_received = m.doc_address && occ_value(m.working_record, vb::value::order, 1) == address;
-  if (order && has_received && is_tracked(purchase_orders, order.get()))
-    reopen_lines(purchase_orders, order.get(), m.working_record);
-  return order;
+  return order_without(m, purchase_orders, read_of(m.database, T_BQ, address), vb::value::order);
 }
 
 mlDMA pick_order(const vb_block& m) {

@@ -28,8 +28,7 @@ using flags = vb::flags;
 
 struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(bill_of(of.notes)) {
-    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = usual_centre_for(f.journal.get());
+    usual = usual_parts(centres_in(m.own.centres.in(f.screen.get())), f.journal.get());
   }
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
@@ -92,35 +91,13 @@ amount add_foot(entry& e, const column& amounts, amount sum) {
 
 // The head --------------------------------------------------------------------------------------------------
 
-// A hold stays until the payment is authorised, whatever the letters say.
-bool is_held(const filing& f) {
-  const bool has_stood = f.old_record && vendor_of(f.old_record.get()) == vendor_in(f);
-  return has_stood ? fixed_int(f.old_record.get(), vb::fixed::flags) & flags::on_hold
-                   : needs_approval(vendor_record(vendor_in(f)).get());
-}
-
-bool is_backordered(const record_buffer* invoice) {
-  const column ordered(invoice, vb::text::ordered), received(invoice, vb::text::received);
-  for (int line = 1; line <= ordered.lines(); ++line)
-    if (ordered.quantity(line) > received.quantity(line)) return true;
-  return false;
-}
-
-void store_head(const filing& f, amount owed, amount released) {
-  const vb_block& m = bill_of(f.notes);
-  record_buffer* invoice = f.record.get();
-  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
-  const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
-  if (paid) put_fixed_int(invoice, vb::fixed::paid, paid);
-
+std::uint32_t letters_of(const filing& f) {
+  const record_buffer* invoice = f.record.get();
   constexpr std::uint32_t told_here = flags::voided | flags::paid_up | flags::refiled | flags::backordered |
                                       flags::debit_memo | flags::credit_memo | flags::on_hold;
-  std::uint32_t letters = flags_from_text(m.bill.flags.in(f.screen.get()).text().c_str()) & ~told_here;
-  if (paid && paid == owed) letters |= flags::paid_up;
-  if (f.refiling()) letters |= flags::refiled;
-  if (!occ_value(invoice, vb::value::order, 1) && is_backordered(invoice)) letters |= flags::backordered;
-  if (is_held(f)) letters |= flags::on_hold;
-  store_flags(f, letters);
+  const std::uint32_t typed = flags_from_text(bill_of(f.notes).bill.flags.in(f.screen.get()).text().c_str());
+  const bool waits = !occ_value(invoice, vb::value::order, 1) && leaves_a_rest(purchase_orders, invoice);
+  return (typed & ~told_here) | (waits ? flags::backordered : 0);
 }
 
 void store_links(const filing& f) {
@@ -192,24 +169,14 @@ bool store_invoice(filing& f) {
   if (!name_new_marks(f)) return false;
   receive_order(f);
   entry e(f);
-  const amount owed = add_foot(e, amounts, add_lines(e, amounts));
-  store_head(f, owed, release_if_not_his(f));
+  store_paid(f, letters_of(f), flags::on_hold, add_foot(e, amounts, add_lines(e, amounts)));
   store_links(f);
   store_centres(f, m.own.centres, vb::value::centres);
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   if (!keeps_billing(invoice, f.old_record.get(), &e.lines)) return false;
-  drop_other_checks(f);
   if (!receive_goods(f, amounts, e)) return false;
   move_payments(f, vb::text::account_posting, e);
-  const bool is_paid = fixed_int(invoice, vb::fixed::flags) & flags::paid_up;
-  const mlDMA journal =
-      post_entry(f, e,
-                 {.name = vendor_in(f),
-                  .kind = static_cast<std::uint16_t>(tj::flags::normal | (is_paid ? tj::flags::paid : 0)),
-                  .day = m.at.date.in(f.screen.get()).day(),
-                  .source = tj::kind::purchase_invoice},
-                 f.journal.release());
-  occ_put_value(invoice, vb::value::journal, 1, journal);
+  const mlDMA journal = post_bill(f, e);
   list_on_jobs(f, f.screen.get(), m.at.account.behind(composite_account::parts - 1),
                job::value::purchase_invoices, true);
   return journal && renew_billed_costs(f.notes.database, invoice, f.old_record.get());

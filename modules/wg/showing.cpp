@@ -58,8 +58,5 @@ int compare_ticket(document_block& base, int prompt, record_buffer* ticket) {
     seek.candidate_text = is_last ? "Y" : "N";
     return keys_compare(&seek, seek_mode::text);
   }
-  const column hours(ticket, timeticket::text::hours);
-  amount total = 0;
-  for (int line = hours.lines(); line; --line) total += hours.number(line);
-  return compare_amounts(seek, {total});
+  return compare_amounts(seek, {column(ticket, timeticket::text::hours).total()});
 }

@@ -182,14 +182,10 @@ bool pieces_have_rates(const wg_block& b) {
 
 bool check_ticket(document_block& base) {
   wg_block& b = ticket_of(base);
-  if (ck_required()) {
-    current_pws()->curline = 1;
-    return refuse_filing(nullptr);
-  }
+  if (ck_required()) return refuse_filing(nullptr);
   drop_unused_lines(b);
   put_totals(b);
-  if (b.account_refused.where)
-    return refuse_filing("Account error", b.account_refused.where, b.account_refused.line);
+  if (is_refused(b.account_refused, "Account error")) return false;
   if (b.name_refused || !b.at.employee.link()) return refuse_filing("Name error", b.at.employee);
   if (b.at.last_day.day() < b.at.first_day.day()) return refuse_filing("Date error", b.at.last_day);
   if (!lines_accepted(b)) return false;

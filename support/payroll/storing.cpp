@@ -20,7 +20,7 @@ struct posted {
   amount net = 0;
 
   int add(const composite_account& a, amount debit) {
-    lines.push_back({debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+    lines.push_back(posting_to(a, debit));
     return static_cast<int>(lines.size());
   }
   // The paycheck knows its lines by their numbers.

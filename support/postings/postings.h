@@ -29,6 +29,12 @@ struct posting_line {
   std::uint64_t job;
 };
 static_assert(sizeof(posting_line) == 56);
+inline posting_line posting_to(const composite_account& a, std::int64_t debit) {
+  return {debit, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job};
+}
+inline composite_account account_of(const posting_line& p) {
+  return {p.account, {p.part[0], p.part[1], p.part[2], p.part[3]}, p.job};
+}
 
 struct posting_block {
   std::uint64_t account;   // the name: customer, vendor, employee, grower

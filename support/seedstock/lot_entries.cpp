@@ -19,7 +19,7 @@
 namespace {
 posting_line line_on(composite_account a, amount cents) {
   if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
-  return {cents, a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job};
+  return posting_to(a, cents);
 }
 
 // Of the lot, else of its variety, which may name further centres; else the company's.

@@ -107,6 +107,18 @@ TEST_F(ledger, every_line_keeps_its_number_and_vendors_are_owed_below_zero) {
   EXPECT_EQ(balances(), (figures{0, 40, 0, 0}));
 }
 
+TEST_F(ledger, tells_what_a_document_has_posted_on_a_line) {
+  const composite_account account{sales, {5, 6}, 8};
+  const record_ptr r = locked(post({posting_to(account, 40), {-40, payable}}, bert)), document(rctmp());
+  put_number_in(document.get(), 3, 2, 1);
+  EXPECT_EQ(posting_in(document.get(), 3, 2), 1);
+  EXPECT_EQ(posted_amount(r.get(), 1), 40);
+  EXPECT_TRUE(posted_account(r.get(), 1) == account);
+  const int none = posting_in(document.get(), 3);
+  EXPECT_EQ(posted_amount(r.get(), none), 0);
+  EXPECT_TRUE(posted_account(r.get(), none) == composite_account{});
+}
+
 TEST_F(ledger, a_posting_that_fails_changes_nothing) {
   const mlDMA at = sell(500, anna), gone = add_account("9999");
   ASSERT_TRUE(rcdel(db, rcredl(db, gone)));
