@@ -254,6 +254,8 @@ void store_agreed_totals(const sale_block&, record_buffer*, int field);
 void recall_agreed_totals(sale_block&, int field);
 void note_agreed_code(sale_block&, int line);
 void charge_agreed_code(sale_block&, int line);
+// While a wrong code stands there, the clerk empties the price or tax mark that he had typed before it.
+void forget_agreed(sale_block&, field emptied, int line);
 // `former` is what the item has replaced, as former_item tells. What nobody has noted costs what the order or
 // quotation says. True: it has to be added up again.
 bool charge_agreed_item(sale_block&, mlDMA former, mlDMA order, int line);

@@ -268,6 +268,15 @@ void note_agreed_code(sale_block& m, int line) {
   if (!note || !awaits_code(m, *note, line)) note_agreed(m, line);
 }
 
+void forget_agreed(sale_block& m, field emptied, int line) {
+  agreed_line* const note = note_of(m, line);
+  if (!note || !awaits_code(m, *note, line)) return;
+  if (emptied == m.at.taxable)
+    note->taxable = 0;
+  else
+    note->line = 0;
+}
+
 void charge_agreed_code(sale_block& m, int line) {
   const agreed_line* const note = note_of(m, line);
   if (note && has_code_of(m, *note, line)) charge_as_noted(m, m.at.item.link(line), line);

@@ -90,6 +90,7 @@ void price_typed(sale_block& m, int line) {
     return amount_typed(m, line);
   }
   const agreed before = how_agreed(at.price, line);
+  if (was_edited() && at.price.empty(line)) forget_agreed(m, at.price, line);
   if (was_edited()) mark_agreed(at.price, line);
   keep_twin(m, at.price, line);
   if (was_edited() && at.price.empty(line)) put_usual_price(m, before, line);
@@ -197,6 +198,7 @@ void taxable_typed(sale_block& m, int line) {
   const bool is_emptied = !*current_pws()->edit_text;  // the line may have marked itself since
   mark_agreed(m.at.taxable, line, is_emptied ? agreed::no : agreed::by_clerk);
   if (!is_emptied || m.at.line_amount.empty(line)) return;
+  forget_agreed(m, m.at.taxable, line);
   mark_taxed(m, line);
   follow_order_where_emptied(m, m.at.taxable, line);
 }

@@ -903,6 +903,15 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
 
 // Line codes, weight, currency ------------------------------------------------------------------------------
 
+TEST_F(invoice_entry, forgets_what_was_emptied_while_a_wrong_price_code_stood_beside_it) {
+  const std::string emptied = "press Ctrl+A Delete Tab\n";
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | RAKE\ngo UP:1\nenter 77.77\ngo TX:1\nenter N\ngo PC:1\nenter C\n"
+                       "go UP:1\n" +
+                       emptied + "go TX:1\n" + emptied + "go PC:1\n" + emptied +
+                       "expect UP:1 = 20.00\nexpect TX:1 = Y\n"),
+            "");
+}
+
 TEST_F(invoice_entry, folding_keeps_the_total) {
   set("ALLOW ORDER SUMMARY");
   EXPECT_EQ(on_invoice(R"(
