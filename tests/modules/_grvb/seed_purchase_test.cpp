@@ -689,6 +689,19 @@ TEST_F(seed_buyer, gets_as_much_pure_live_seed_after_an_inoculant_was_named_by_m
             "");
 }
 
+// 444.00 for 300 pounds had told a price, of which 200 have made 296.00.
+TEST_F(seed_buyer, keeps_no_price_of_an_amount_that_was_filed_by_mistake_and_is_emptied) {
+  const auto mistyped = [](const char* begun, const std::string& amount) {
+    return "open " + std::string(begun) + "\ngo " + amount + ":1\nenter 444.00\ngo QO:1\nenter 200\nexpect " +
+           amount + ":1 = 296.00\npress F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\ngo " + amount +
+           ":1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 empty\npress F6 F9\n";
+  };
+  EXPECT_EQ(company.play("pass Abandon | Y\n" + mistyped("VB\nenter BASIN | B-1 | 300 | ALF301.A26", "AM") +
+                             mistyped("BQ\nenter BASIN | 300 | ALF301", "XC"),
+                         "IRIS"),
+            "");
+}
+
 // 4,250.00 for all that he has brought, and a price that was mistyped beside them.
 TEST_F(seed_buyer, owes_the_typed_amount_for_seed_again_when_a_price_is_emptied) {
   const auto owes = [](const std::string& begun, const std::string& price, const std::string& amount) {

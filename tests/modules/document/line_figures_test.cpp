@@ -7,11 +7,16 @@ namespace {
 struct document_screen {
   const char *family, *opened, *quantity, *price, *amount;
 };
-constexpr document_screen screens[] = {
-    {"", "NV\nenter MILLER", "QO", "UP", "AM"},          {"", "KO\nenter MILLER", "QO", "UP", "XP"},
-    {"", "VB\nenter IRONWOOD | IW-1", "QO", "UP", "AM"}, {"", "BQ\nenter IRONWOOD", "QO", "UC", "XC"},
-    {"seed", "NV\nenter LINDEN", "QO", "UP", "AM"},      {"seed", "KO\nenter LINDEN", "OQ", "UP", "AM"},
-    {"seed", "VB\nenter BASIN | X-1", "QO", "UP", "AM"}, {"seed", "BQ\nenter BASIN", "QO", "UC", "XC"}};
+constexpr document_screen screens[] = {{"", "NV\nenter MILLER", "QO", "UP", "AM"},
+                                       {"", "KO\nenter MILLER", "QO", "UP", "XP"},
+                                       {"", "VB\nenter IRONWOOD | IW-1", "QO", "UP", "AM"},
+                                       {"", "BQ\nenter IRONWOOD", "QO", "UC", "XC"},
+                                       {"seed", "NV\nenter LINDEN", "QO", "UP", "AM"},
+                                       {"seed", "KO\nenter LINDEN", "OQ", "UP", "AM"},
+                                       {"seed", "VB\nenter BASIN | X-1", "QO", "UP", "AM"},
+                                       {"seed", "BQ\nenter BASIN", "QO", "UC", "XC"},
+                                       {"", "POS\ngo NM\nenter MILLER", "QS", "UP", "AM"},
+                                       {"seed", "POS\ngo NA\nenter LINDEN", "QS", "UP", "AM"}};
 
 std::string typed(const char* column, const std::string& text) {
   return std::string("go ") + column + ":1\npress Ctrl+A Delete\n" +
@@ -21,6 +26,7 @@ std::string typed(const char* column, const std::string& text) {
 // "Q2 A31 Q": a quantity of 2 and an amount of 31.00 are typed, and the quantity is emptied. F files the line
 // and shows it again.
 std::string typed_on(const document_screen& s, const std::string& steps) {
+  const std::string paid = std::string(s.opened).starts_with("POS") ? "press F12\n" : "";
   std::string script;
   std::istringstream words(steps);
   for (std::string step; words >> step;) {
@@ -29,7 +35,7 @@ std::string typed_on(const document_screen& s, const std::string& steps) {
       case 'Q': script += typed(s.quantity, text); break;
       case 'P': script += typed(s.price, text); break;
       case 'A': script += typed(s.amount, text); break;
-      case 'F': script += "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"; break;
+      case 'F': script += paid + "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"; break;
     }
   }
   return script;
@@ -47,7 +53,7 @@ TEST(line_of_words, comes_to_what_was_typed_without_what_was_emptied) {
       {"A31 P5 Q2 P Q", "31.00"},  //
       {"P5 Q2 A31 F A", "10.00"}};
   for (const char* family : {"", "seed"}) {
-    std::string script = "pass Abandon | Y\npass entered already\n";
+    std::string script = "pass Abandon | Y\npass entered already\npass Cash Amount | N\n";
     for (const document_screen& s : screens)
       for (const auto& [steps, amount] : lines)
         if (!std::strcmp(s.family, family))
