@@ -25,13 +25,16 @@ static void put_left_out(int db, const std::set<mlDMA>& goods, amount since) {
   }
 }
 
-// 0: none is, or somebody is editing one still.
-static amount left_out_since(int db, std::set<mlDMA> goods) {
+// 0: none is, or somebody is editing one still, or the goods have been costed otherwise since.
+static amount left_out_since(const document_block& b, std::set<mlDMA> goods) {
+  const int db = b.database;
   amount since = 0;
   for (const mlDMA address : goods)
     if (const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out))
       since = since ? std::min(since, noted) : noted;
   if (!since) return 0;
+  const std::vector<amount> changes = get::changes_of_costing(b.system_defaults, goods);
+  if (std::ranges::any_of(changes, [&](amount time) { return time > since; })) return 0;
   const std::vector<found_document> later = documents_since(db, since - 1, goods);
   const bool is_edited = std::ranges::any_of(later, [&](auto& of) { return !who_edits(db, of).empty(); });
   return is_edited ? 0 : since;
@@ -157,7 +160,7 @@ bool cost_anew(filing& f) {
   for (int line = occ_count_values(f.record.get(), item); line; --line)
     items.insert(occ_value(f.record.get(), item, line));
   for (const mlDMA address : items) add_pieces(db, address, goods);
-  amount since = left_out_since(db, goods);
+  amount since = left_out_since(f.notes, goods);
   if (since) put_left_out(db, goods, 0);
   if (const amount arrival = f.has_old_costs ? arrival_of(f.record.get()) : 0)
     since = since ? std::min(since, arrival) : arrival;
