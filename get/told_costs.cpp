@@ -95,6 +95,8 @@ amount told_costs::cost() const {
   return says == all.end() ? 0 : text_to_int64(says->cost.c_str());
 }
 
+bool told_costs::is_full() const { return std::ssize(all) >= most_tellings; }
+
 // A kit costs what its parts do.
 void get::note_typed_cost(const record_buffer* stored, record_buffer* item) {
   const amount cost = fixed_int(item, inventory::fixed::standard_cost);

@@ -28,6 +28,7 @@ struct told_costs {
   void forget(mlDMA document);
   void type(amount cost, amount time = 0);
   amount cost() const;
+  bool is_full() const;  // what the item had cost before all these may be forgotten
 };
 
 told_costs told_costs_of(const record_buffer* item);

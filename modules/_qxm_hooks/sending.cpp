@@ -81,7 +81,9 @@ mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor) {
 amount cost_put_right(const record_buffer* order, int line) {
   const amount bought = number_in(order, bq::text::column_8, line);
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, line));
-  if (!bought || !item || tells_typed(text_in(order, bq::text::lines_typed, line), "UC")) return 0;
+  if (!bought || !item || tells_typed(text_in(order, bq::text::lines_typed, line), "UC") ||
+      !knows_cost_at(item.get(), bought))
+    return 0;
   const amount pieces = fixed_int(item.get(), inventory::fixed::unit_ratio),
                cost = cost_at(item.get(), bought),
                right = pieces ? rounded_product(cost, pieces, quantity_one) : cost;

@@ -58,6 +58,16 @@ amount cost_at(int db, mlDMA item, amount arrival) {
   return cost_at(read_of(db, T_ITEM, item).get(), arrival);
 }
 
+bool knows_cost_at(const record_buffer* item, amount arrival) {
+  if (fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock &&
+      occ_value(item, inventory::value::components, 1))
+    return false;
+  const told_costs costs = told_costs_of(item);
+  return !costs.is_full() || std::any_of(costs.all.begin(), costs.all.end() - 1, [&](const auto& t) {
+    return !has_told_since(item->database, arrival, t);
+  });
+}
+
 void take_told_cost_back(const filing& f, mlDMA item, undo why) {
   change_told_costs(f.notes, item, nullptr, [&](told_costs& costs) {
     why == undo::void_it ? costs.change(f.address, 0) : costs.forget(f.address);

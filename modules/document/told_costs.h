@@ -21,5 +21,8 @@ bool has_told_since(int db, amount arrival, const told_costs::telling&);
 // count.
 amount cost_at(int db, mlDMA item, amount arrival);
 amount cost_at(const record_buffer* item, amount arrival);
+// Whether the item still knows that: it lists its last documents alone, and a set that isn't kept in stock
+// costs what its parts do.
+bool knows_cost_at(const record_buffer* item, amount arrival);
 // The document is voided or deleted.
 void take_told_cost_back(const filing&, mlDMA item, undo);

@@ -243,7 +243,7 @@ bool is_typed_itself(field f, field other, int line) {
   return is_typed(f, line) && !is_older(f, other, line);
 }
 
-static void forget_given_up(field f, int line) {
+void forget_given_up(field f, int line) {
   if (!has_given_way(f, line)) return;
   const field at = marks_beside(f);
   std::vector<typed_mark> marks = marks_in(at.text(line));

@@ -33,6 +33,7 @@ void set_aside(field, int line);  // likewise, whether or not it was typed
 void give_way(field, int line);  // to whatever changes it from now on: what stands there first is kept
 bool has_given_way(field, int line);
 bool take_back(field, int line);  // false: there was none
+void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);

@@ -42,6 +42,7 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
 void forget_own_place(const sale_block& m) {
   const record_ptr his = customer_record(m.at.customer.link());
   if (occ_locate_value(his.get(), ar::value::ship_to, m.at.ship_to.link())) forget_typed(m.at.ship_to);
+  forget_given_up(m.at.ship_to);
 }
 
 // Documents are printed for the one-time name where there is one. Only the name that all cash sales share

@@ -639,6 +639,22 @@ TEST_F(marketer_screens, roses_that_were_bought_at_a_mistaken_cost_are_told_befo
   EXPECT_EQ(company.check(), "");
 }
 
+// Roses are dearer each day. No bill was a mistake, though the item lists only the last of them.
+TEST_F(marketer_screens, roses_that_cost_more_every_day_are_paid_as_they_were_ordered) {
+  std::string bills;
+  for (int day = 10; day < 27; ++day)
+    bills += "enter PACKCO | B" + std::to_string(day) + "\ngo QO:1\nenter 10 | ROSE-PNK\ngo UP:1\nenter 5." +
+             std::to_string(day) + "\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass backorder\nopen KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK\npress F10\n"
+                         "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
+                         "expect NM empty\nclose\nopen VB\n" +
+                         bills +
+                         "close\nopen NV\nenter GROVE\ngo KO\nenter QX100\npress F10\nexpect NM empty\n"
+                         "close\nopen CR\nenter GROVE\ngo NV:1\nenter 1001\npress F10\nexpect NM empty\n"
+                         "press F12\nmessage 2 checks written\n"),
+            "");
+}
+
 // The nursery's 205.20 less 5 %, freight 6.00, the broker's 3.00, and what is left for the marketer. Nobody
 // gets more when the customer's check is returned, and he pays anew.
 TEST_F(marketer_screens, a_receipt_is_shared_out_once) {

@@ -226,6 +226,11 @@ TEST_F(invoice_entry, goes_where_it_would_have_gone_when_a_one_time_name_was_a_m
   EXPECT_EQ(on_invoice("enter MILLER\n" + mistyped + "MILLER-S\ngo ST\nenter MILLER-N\n" + mistyped +
                        "MILLER-N\ngo ST\npress Ctrl+A Delete Enter\ngo OO\npress Enter\nexpect ST empty\n"),
             "");
+  // Miller's own place isn't Baker's.
+  EXPECT_EQ(on_invoice("pass takes the place\nenter MILLER\ngo ST\nenter MILLER-N\ngo OO\nenter Wrong\n"
+                       "go NM\nenter BAKER\n" +
+                       mistyped.substr(0, mistyped.rfind(" =")) + " empty\n"),
+            "");
 }
 
 TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
