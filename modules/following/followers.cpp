@@ -55,7 +55,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
     const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
     left.merge(document.goods_that_stay(goes_back));
-    if (is_edited && !document.goes_at(stock_rule::average_cost))
+    if (is_edited && changes.empty() && !document.goes_at(stock_rule::average_cost))
       put_left_out(f.notes.database, document.goods(), arrival);
     if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
