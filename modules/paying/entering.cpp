@@ -279,12 +279,19 @@ void compute_with_line(pay_block& b, int line, amount before) {
 }
 
 // What a formula has made, and the user changes, is his from now on. Whoever empties what he has mistyped
-// there wants it as the formula makes it.
+// there wants it as the formula makes it, unless he has typed another figure on that line, now or on the
+// check that was filed.
 void take_over(const pay_block& b, int line) {
-  if (!b.at.made_by.number(line)) return;
-  const bool was_his = !b.at.taken_over.empty(line),
-             goes = current_pws()->reqevent == field_event::delete_line;
-  b.at.taken_over.put(was_his && !*current_pws()->edit_text && !goes ? "" : "X", line);
+  const pay_fields& at = b.at;
+  const int made_by = static_cast<int>(at.made_by.number(line));
+  if (!made_by) return;
+  const bool was_his = !at.taken_over.empty(line),
+             is_emptied = !*current_pws()->edit_text && current_pws()->reqevent != field_event::delete_line;
+  const wage_line then = line_of(filed_check(b), line, made_by);
+  const bool is_as_filed = then.taken_over && then.hours == at.hours.number(line) &&
+                           shown_rate(b.rules, then.rate) == at.rate.number(line);
+  const bool has_own = is_typed(at.hours, line) || is_typed(at.rate, line) || is_as_filed;
+  at.taken_over.put(was_his && is_emptied && !has_own ? "" : "X", line);
 }
 
 }

@@ -144,8 +144,11 @@ void count_late_taxes(paycheck& check, const pay_rules& rules, const record_buff
     const tax_rates rates = rates_of(tables, payroll_tax_table[n].kind, check.check_day);
     const amount rate = rates.employee + rates.employer, wages = taxable(check, rules, n);
     if (!check.typed_taxes[n == FC3 ? FC : n] || !rates.are_limited || !rate || wages <= 0) continue;
-    const amount taxed = std::min(rounded_product(tax.withheld + tax.employer, hundred_percent, rate), wages);
-    tax.beyond = std::min(tax.beyond, wages - taxed);
+    constexpr amount by_rounding = 1;
+    const amount paid = tax.withheld + tax.employer,
+                 due = rounded_product(wages - tax.beyond, rate, hundred_percent);
+    if (paid > due + by_rounding)
+      tax.beyond = wages - std::min(rounded_product(paid, hundred_percent, rate), wages);
   }
 }
 

@@ -1368,7 +1368,8 @@ TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
            page("Taxes", "Deductions") + emptied("PC:1", "A", "12345B") + emptied("BA:1", "2200", "2240") +
            "click Employer\n" + emptied("EG:1", "6020", "6030") + emptied("W22:1", "X", "DD") +
            (alone ? "click Details\n" + emptied("ST", "NE", "IA") + emptied("PE", "W", "B") : "") +
-           "expect NP = 1,933.77\n";
+           "expect NP = 1,933.77\nclick Pay\n" + retyped("UN:2", "-4.00") + emptied("CD:2", "7", "5") +
+           "expect UN:2 = -4.00\n";
   });
 }
 
