@@ -90,10 +90,14 @@ void give_to_overtime(const ticket_fields& at, field what, const std::string& be
   }
 }
 
+// Who has no usual work goes on with that of the line above.
+static mlDMA category_for(const wg_block& b, const worker& who, int line) {
+  const mlDMA usual = usual_category(who);
+  return usual || line == 1 ? usual : b.at.category.link(line - 1);
+}
+
 void put_usual_work(const wg_block& b, const worker& who, int line) {
-  const ticket_fields& at = b.at;
-  if (at.category.empty(line)) put_category(b, usual_category(who), line);
-  if (at.category.empty(line) && line > 1) put_category(b, at.category.link(line - 1), line);
+  if (b.at.category.empty(line)) put_category(b, category_for(b, who, line), line);
   put_usual_description(b, who, line);
   put_usual_account(b, who, line);
 }
@@ -195,7 +199,7 @@ int category_field() {
   }
   // Whoever has mistyped it, and empties it, wants his usual work again; who empties that does something
   // else.
-  if (const mlDMA usual = usual_category(who); at.empty(line) && before != usual) item = usual;
+  if (const mlDMA usual = category_for(b, who, line); at.empty(line) && before != usual) item = usual;
   const std::string typed = at.text(line);
   change_category(b, who, item, typed, line);
   if (before != item)

@@ -1249,6 +1249,13 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
                    "expect JCS:1 = 301.00\n" + kept),
       "");
   EXPECT_EQ(accounts(), (figures{{"1255", 301'00}, {"6010", -208'00}, {"6040", -93'00}}));
+  // Eli has no usual work, and goes on with that of the day before.
+  const std::string empty = "go CA:2\npress Home Shift+End Delete Enter\n";
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | +SHED | | | 8\n" +
+                         "click Jobs\ngo CA:1\nenter DIG\nclick Hours\ngo DT:2\n" +
+                         "enter 06022026 | +SHED | | | 8\nclick Jobs\ngo CA:2\nenter WELD\n" + empty +
+                         "expect CA:2 = DIG\n" + empty + "expect CA:2 empty\n"),
+            "");
 }
 
 // An hour of Wade's costs 32.50. What was typed for three of them isn't that of another day's, nor of
