@@ -159,6 +159,16 @@ std::string next_makes_up(const py_block& b) {
   return "The employee's next paycheck of " + year_of(b) + " makes up for that.";
 }
 
+// An amount was typed that other checks leave no room for, as when pay of earlier months is entered late.
+void tell_typed_over_limit(const py_block& b, const paycheck& check) {
+  if (!b.typed_over.amounts.any()) return;
+  const std::string over = lines_over_limit(b.database, check, b.working_record);
+  if (!over.empty())
+    show_alert(alert::plain, ("With this check, there is more than the limit for " + over +
+                              ".\rLower that line here, or on another of the employee's checks.")
+                                 .c_str());
+}
+
 // It comes back as it was paid. Only the user knows whether its replacement stays, too.
 void tell_limits_reached_since(const py_block& b) {
   const std::string over = lines_over_limit(b.database, b.working_record);
@@ -211,6 +221,7 @@ bool prepare_paycheck(document_block& base, deed what) {
     if (!is_check_of(b.working_record, check.employee)) ask_whether_he_leaves(b, check);
     keep_dates(b, check);
     tell_left_out(b, check);
+    tell_typed_over_limit(b, check);
     if (!b.doc_address) return true;
     if (counts_elsewhere(b, check)) tell_limits_counted_on_it(b);
     probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew

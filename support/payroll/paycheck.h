@@ -273,6 +273,7 @@ std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* s
                                 const record_buffer* journal);
 // Likewise the names of the deductions, and kinds of leave, that it would take over their limits.
 std::string lines_over_limit(int db, const record_buffer* stored);
+std::string lines_over_limit(int db, const paycheck&, const record_buffer* stored);  // null: it is new
 // When a check goes, later ones may have come to yearly limits by counting it; when it stands again, others
 // may have been taxed in its place. The names of the taxes of which the next check settles that; and of that
 // one, which it does.

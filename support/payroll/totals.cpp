@@ -663,21 +663,30 @@ static amount reached_by(const added_amounts& added, const std::string& type, in
   return is_leave(type) ? -added.of(type[0], "") : added.of('D', std::to_string(line));
 }
 
-std::string lines_over_limit(int db, const record_buffer* stored) {
+// `employee`: with his totals before the check that has `added` these amounts.
+static std::string lines_over_limit(const record_buffer* employee, const added_amounts& added) {
   using text = emp::text;
-  const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
-  const record_ptr employee = employee_for_check(db, occ_value(stored, py::value::employee, 1), day, stored);
-  const added_amounts added = read_added(stored);
   std::string names;
-  for (int n = 1; n <= occ_count(employee.get(), text::deduction_formula); ++n) {
-    const std::string limit = text_in(employee.get(), text::deduction_limit, n);
-    const amount more = reached_by(added, text_in(employee.get(), text::deduction_type, n), n),
-                 reached = number_in(employee.get(), text::deduction_taken, n) + more;
+  for (int n = 1; n <= occ_count(employee, text::deduction_formula); ++n) {
+    const std::string limit = text_in(employee, text::deduction_limit, n);
+    const amount more = reached_by(added, text_in(employee, text::deduction_type, n), n),
+                 reached = number_in(employee, text::deduction_taken, n) + more;
     if (limit.empty() || more <= 0 || reached <= text_to_int64(limit.c_str())) continue;
-    const std::string name = text_in(employee.get(), text::deduction_name, n);
+    const std::string name = text_in(employee, text::deduction_name, n);
     names += (names.empty() ? "" : ", ") + (name.empty() ? "deduction " + std::to_string(n) : name);
   }
   return names;
+}
+
+std::string lines_over_limit(int db, const record_buffer* stored) {
+  const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
+  const record_ptr employee = employee_for_check(db, occ_value(stored, py::value::employee, 1), day, stored);
+  return lines_over_limit(employee.get(), read_added(stored));
+}
+
+std::string lines_over_limit(int db, const paycheck& check, const record_buffer* stored) {
+  const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
+  return lines_over_limit(employee.get(), added_by(check));
 }
 
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {

@@ -362,7 +362,7 @@ press F10
 expect @ = Add:)")),
             "");
 }
-TEST_F(payday, a_check_that_stands_again_tells_which_deductions_go_over_their_limits) {
+TEST_F(payday, a_check_that_stands_again_or_has_typed_amounts_tells_which_deductions_go_over_their_limits) {
   const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
   EXPECT_EQ(checked(company.play(june + R"(open EMP
 enter MARCO
@@ -373,6 +373,18 @@ press F10
 expect CODE empty
 close
 open PY
+enter MARCO
+click Taxes
+go OD:1
+enter 60.00
+press F10
+message more than the limit for Tool loan
+answer
+expect @ = Add:
+press F3 F8
+message Void or delete
+answer D
+expect @ = Add:
 )" + pays + "press F3 F8\nmessage Void or delete\nanswer V\nexpect @ = Add:\n" +
                                  pays + R"(press F3 F11
 message Un-void or delete
