@@ -348,6 +348,7 @@ static void empty_line(const recommendation_block& b, int line) {
     f.clear(line);
   empty_dose(b, line);
   b.at.dose.clear(line);
+  forget_given_up(b.at.dose, line);
 }
 
 int label_field() {
@@ -377,6 +378,25 @@ int label_field() {
   return 0;
 }
 
+static bool goes_by(const recommendation_block& b, int line, bool total) {
+  return b.at.dose.text(line).starts_with(total ? 'T' : 'R');
+}
+
+// The other one of rate and total gives way, until this one turns out to be a mistake.
+static void set_other_aside(const recommendation_block& b, int line, bool is_total) {
+  if (goes_by(b, line, is_total)) return;
+  const field other = is_total ? b.at.rate : b.at.total;
+  if (b.at.dose.empty(line) && !other.empty(line))
+    b.at.dose.put(typed_dose{!is_total, false, other.number(line)}.as_text(), line);
+  set_aside(b.at.dose, line);
+}
+
+// One of them is emptied: the line goes by the other, if that was typed.
+static typed_dose dose_without(const recommendation_block& b, int line, bool is_total) {
+  if (goes_by(b, line, is_total) && !take_back(b.at.dose, line)) return {is_total, false, 0};
+  return dose_of(b, line);
+}
+
 // Tab rounds it to whole containers, also where it stands already.
 static int dose_field(bool is_total) {
   recommendation_block& b = recommendation();
@@ -385,7 +405,10 @@ static int dose_field(bool is_total) {
   const bool by_containers = current_pws()->reqevent == field_event::next && !typed.empty(line);
   if (is_passed_over() || (!was_edited() && !by_containers)) return 0;
   if (!may_change(b) || !is_dose(typed, line)) return 0;
-  const typed_dose his{is_total, by_containers, typed.number(line)};  // testing the lines may cut it
+  const bool is_emptied = typed.empty(line);
+  if (!is_emptied) set_other_aside(b, line, is_total);
+  const typed_dose his =
+      is_emptied ? dose_without(b, line, is_total) : typed_dose{is_total, by_containers, typed.number(line)};
   if (!has_label(b, line))
     keep_waiting_dose(b, line, his);
   else if (!take_dose(b, line, his, false))

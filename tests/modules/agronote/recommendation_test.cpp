@@ -123,6 +123,16 @@ TEST_F(recommendation, holds_for_the_right_field_and_label_what_was_typed_for_wr
             "");
 }
 
+// A quart an acre is 10 gallons. Neither a total nor a rate that was a mistake leaves the line without one.
+TEST_F(recommendation, goes_by_the_rate_again_when_a_mistyped_total_is_emptied) {
+  const std::string emptied = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter D-ANY | 1\ngo TQ:1\n"
+                         "enter 7\npress F10\nexpect CR empty\npress F2\nexpect @ = Select:\ngo TQ:1\n" +
+                         emptied + "expect RA:1 = 1.000\nexpect TQ:1 = 10.000\ngo TQ:1\nenter 8\ngo RA:1\n" +
+                         "enter 2\ngo RA:1\n" + emptied + "expect RA:1 = 0.800\nexpect TQ:1 = 8.000\n"),
+            "");
+}
+
 // 7.5 gallons are 1.5 pints an acre on 40 acres, but 15 on 4, where A-CORN allows 2.
 TEST_F(recommendation, keeps_the_dose_that_was_typed_when_the_acres_or_the_label_are_put_right) {
   EXPECT_EQ(company.play(R"(pass Days to harvest
