@@ -299,6 +299,7 @@ bool ask_about_invoice(document_block& b, deed what) {
   if (what == deed::unvoid && !may_credit_again(m, seed_invoice::text::sold_there)) return false;
   if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;
   if (what == deed::unvoid && !may_ship_again(m)) return false;
+  if (what == deed::unvoid && !may_use_deposit_again(m)) return false;
   const filing draft = draft_filing(b);
   if (leaves_closed_orders(draft, typed_letters(m)))
     m.reopens_orders = ask_yes_no(

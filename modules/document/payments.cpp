@@ -408,6 +408,20 @@ bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
+// What this document has used itself doesn't count. `where`: the cell that is typed anew if the clerk says
+// no.
+static bool has_paid_in_advance(const document_block& b, mlDMA customer, amount used, const char* verb,
+                                field where = {}, int line = 1) {
+  if (used <= 0) return true;
+  const amount left = std::max<amount>(get::paid_in_advance(customer, b.doc_address), 0);
+  if (used <= left) return true;
+  const std::string code = text_in(read_of(b.database, T_NAME, customer).get(), name::text::code),
+                    sum = get::trimmed(get::pictured("###,###,###^##", left)),
+                    question = "Of what " + code + " has paid in advance only " + sum + " is left - " + verb +
+                               " anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, where, line);
+}
+
 bool may_use_deposit(const document_block& b, mlDMA customer, field account, field line_amount, int sign) {
   amount used = 0;
   int last = 0;
@@ -417,14 +431,13 @@ bool may_use_deposit(const document_block& b, mlDMA customer, field account, fie
     last = std::max(last, line);
   }
   const bool was_his = occ_value(b.stored_tj, tj::value::name, 1) == customer;
-  if (used <= 0 || (was_his && used <= get::used_in_advance(b.stored_tj))) return true;
-  const amount left = std::max<amount>(get::paid_in_advance(customer, b.doc_address), 0);
-  if (used <= left) return true;
-  const std::string code = text_in(read_of(b.database, T_NAME, customer).get(), name::text::code),
-                    sum = get::trimmed(get::pictured("###,###,###^##", left)),
-                    question =
-                        "Of what " + code + " has paid in advance only " + sum + " is left - file anyway";
-  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, line_amount, last);
+  if (was_his && used <= get::used_in_advance(b.stored_tj)) return true;
+  return has_paid_in_advance(b, customer, used, "file", line_amount, last);
+}
+
+bool may_use_deposit_again(const document_block& b) {
+  return has_paid_in_advance(b, occ_value(b.stored_tj, tj::value::name, 1), get::used_in_advance(b.stored_tj),
+                             "unvoid");
 }
 
 bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid, int payments) {

@@ -10,6 +10,7 @@ bool may_leave_payments(const document_block&, int payments, mlDMA name);
 // Before an invoice is filed whose lines take off what the customer has paid in advance: asks when it isn't
 // there, since another invoice may have had it, or a check given it back. `sign`: -1 on a credit memo.
 bool may_use_deposit(const document_block&, mlDMA customer, field account, field line_amount, int sign = 1);
+bool may_use_deposit_again(const document_block&);  // before the invoice is un-voided
 // Before an invoice is voided or deleted that `payments`, a field of its record, have paid, if only in part:
 // no list of what is owed would show that money any more. What memos have taken off it, they get back.
 bool may_undo_paid(const document_block&, bool is_paid_up, fixed_place paid, int payments);

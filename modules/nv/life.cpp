@@ -4,6 +4,7 @@
 
 #include "key_codes.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/payments.h"
 #include "modules/document/typed.h"
 #include "modules/following/followers.h"
 #include "modules/selling/credited_accounts.h"
@@ -269,8 +270,8 @@ constexpr document invoice_document{
           if (d == deed::file && !order_is_as_noted(m, m.own.order)) return false;
           if (d == deed::remove && !may_delete_counted(m)) return false;
           if (!goods_are_there_for(m, d)) return false;
-          if (d == deed::unvoid &&
-              !(may_deliver_again(m) && may_credit(m) && may_credit_again(m, nv::text::sold_there)))
+          if (d == deed::unvoid && !(may_deliver_again(m) && may_credit(m) &&
+                                     may_credit_again(m, nv::text::sold_there) && may_use_deposit_again(m)))
             return false;
           return certificates_stay_covered(m, d);
         },

@@ -245,7 +245,12 @@ TEST_F(payment, in_advance_is_taken_off_once_by_invoices) {
                          "-50.00" + deposit + "expect NM empty\nenter BAKER\n" + less + "-10.00" + deposit +
                          told("Of what BAKER has paid in advance only 0.00 is left", "N") +
                          "pass Abandon | Y\npress F9\nopen CD\nenter BAKER\ngo NV:1\ntype *\n" +
-                         told("There are no unpaid invoices")),
+                         told("There are no unpaid invoices") +
+                         // Another one has it while the first is void.
+                         "press F9\nopen NV\ngo NV\nenter 1004\npress F8\n" + told("oid or delete", "V") +
+                         "expect NM empty\ngo NM\nenter BAKER\n" + told("prepayments on receipt(s) 5001") +
+                         less + "-50.00" + deposit + "expect NM empty\ngo NV\nenter 1004\npress F8\n" +
+                         told("n-void or delete", "U") + told("only 0.00 is left - unvoid anyway", "N")),
             "");
 }
 
