@@ -241,10 +241,11 @@ struct partner_balances {
     return known->second & accounts;
   }
 
-  void add(const composite_account& a, amount more) {
+  account_balance& add(const composite_account& a, amount more) {
     auto known = std::ranges::find(all, a, &account_balance::account);
     if (known == all.end()) known = all.insert(known, {a, 0});
     known->left += more;
+    return *known;
   }
 
   void add(const record_buffer* journal, int n, std::int64_t accounts) {
@@ -281,14 +282,16 @@ struct partner_balances {
   // What the lines of his invoices have taken off such an account, as a deposit, or have left there. What he
   // has put down for goods that are laid away, in a second journal record, is theirs.
   void add_invoices(const payment_kind& k, int database, std::int64_t accounts) {
+    partner_balances lines{partner, side};
     for_each_standing(k.invoice_source, [&](const record_buffer* journal) {
       if (fixed_int(journal, tj::fixed::flags) & tj::flags::second) return;
       const record_ptr invoice =
           read_of(database, k.invoices.table, occ_value(journal, tj::value::document, 1));
       const column postings(invoice.get(), k.invoices.lines);
       for (int n = postings.lines(); n; --n)
-        if (postings.number(n)) add(journal, static_cast<int>(postings.number(n)), accounts);
+        if (postings.number(n)) lines.add(journal, static_cast<int>(postings.number(n)), accounts);
     });
+    for (const account_balance& kept : lines.all) add(kept.account, kept.left).kept_back = kept.left;
   }
 
   // What was paid in advance for one department may have been used, or given back, for another one.
@@ -348,13 +351,13 @@ std::vector<account_balance> owed_without_invoice(const payment_block& b, int li
   const bool received = kind_of(b).source == tj::kind::receipt;
   std::vector<account_balance> owed = received ? owed_by_customer(b) : owed_to_vendor(b, also_in_advance);
   if (!received)  // a customer may get his money back by check
-    for (const auto& [account, left] : owed_by_customer(b))
-      if (left < 0) owed.push_back({account, -left});
+    for (const account_balance& his : owed_by_customer(b))
+      if (his.left < 0) owed.push_back({his.account, -his.left});
   const int last = others == less_paid_by::lines_above ? line - 1 : b.at.amount.lines();
-  for (auto& [account, left] : owed)
+  for (account_balance& debt : owed)
     for (int n = last; n > 0; --n)
-      if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
-        left -= b.at.amount.number(n);
+      if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == debt.account)
+        debt.left -= b.at.amount.number(n);
   std::erase_if(owed, [](const account_balance& a) { return !a.left; });
   return owed;
 }
@@ -407,16 +410,18 @@ void list_unpaid_invoices(const payment_block& b, std::vector<unpaid_row>& unpai
 
 void list_balances(const payment_block& b, std::vector<unpaid_row>& unpaid) {
   constexpr std::int64_t last = INT64_MAX;
-  for (const auto& [account, left] :
+  for (const account_balance& owed :
        owed_without_invoice(b, current_pws()->curline, less_paid_by::other_lines)) {
+    const mlDMA account = owed.account.account;
     // Of what was taken off too much, a customer owes the rest.
     const bool is_received = kind_of(b).source == tj::kind::receipt,
-               is_for_that = get::is_for_prepayments(account.account),
-               is_prepaid = is_received ? is_for_that && left < 0 : is_for_that || left < 0;
-    unpaid.push_back({last,
-                      "",
-                      account.account,
-                      {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(left)}});
+               is_for_that = get::is_for_prepayments(account),
+               is_prepaid = is_received ? is_for_that && owed.left < 0 : is_for_that || owed.left < 0;
+    unpaid.push_back(
+        {last,
+         "",
+         account,
+         {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(owed.left)}});
   }
 }
 }

@@ -111,6 +111,7 @@ mlDMA pick_unpaid(const payment_block&);
 struct account_balance {
   composite_account account;
   amount left = 0;
+  amount kept_back = 0;  // on invoices, until the work is done
 };
 enum class less_paid_by { other_lines, lines_above };
 std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by,

@@ -266,8 +266,12 @@ TEST_F(payment, counts_what_invoices_take_off_an_account_or_leave_there) {
                    "pass Abandon | Y\npress F9\n"
                    "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less 10% retained\ngo AM:2\n"
                    "enter -10.00\ngo AC:2\nenter 1100\n" +
-                   filed + "open CR\nenter BAKER | 1003\nexpect AM:1 = 97.00\ngo NV:2" + next +
-                   "2 = 10.00\n" + filed),
+                   filed +
+                   // What he pays before the next job isn't that.
+                   "open CR\nenter BAKER\ngo DS:1\nenter Deposit | 8.00\nexpect AC:1 = 2300\ngo AM:1\n"
+                   "enter 10.00\nexpect AC:1 = 1100\npress F6\n"
+                   "enter BAKER | 1003\nexpect AM:1 = 97.00\ngo NV:2" +
+                   next + "2 = 10.00\n" + filed),
       "");
   EXPECT_EQ(accounts()["1100"], 0);
 }
