@@ -289,7 +289,7 @@ static bool renew_sums(const sheet_block& m) {
 
 bool renew_figures(sheet_block& m) {
   if (m.copied_charge) m.charge.billed.clear(m.copied_charge + 1);  // no invoice has the copy
-  m.copied_charge = 0;
+  m.copied_charge = m.deleted_line = 0;
   const bool has_moved = state_of_lines(m) != m.spread;
   if (has_moved) {
     renew_loads(m);

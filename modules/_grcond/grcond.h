@@ -59,6 +59,7 @@ struct sheet_block : any_sheet {
   mlDMA begun_like;           // the template that was taken last
   char proposing_types[100];  // of the last process that was named; a slip has proposed nothing
   int copied_charge;          // line of one that is being copied
+  int deleted_line;           // that went in and is being deleted: the screen tells of it twice
   bool docks_again;           // a load was deleted or copied, and each has its own moisture and dirt
   amount undocked_share;      // while loads are docked: what was to be left of all of them before; else 0
   amount undocked_before;     // and what that was when another percentage was typed over it
@@ -144,6 +145,7 @@ bool copies_quantity(const sheet_block&);  // as much comes out as goes in
 bool keeps_quantity(const sheet_block&, int from_line);
 // Whether the process lets what goes in come out again: bags are used up, unless they are moved.
 bool comes_out(const sheet_block&, int from_line);
+bool all_others_come_out(const sheet_block&, int from_line);  // each beside its line, as it went in
 // What a FROM line has brought onto the sheet, as long as nobody has told something else. Of a stored one the
 // quantity was agreed to.
 struct proposed_line {
@@ -164,7 +166,8 @@ struct proposed_lines {
 };
 proposed_lines lines_as_proposed(const sheet_block&);
 void propose_anew(const sheet_block&, const proposed_lines& before);
-void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
+void follow_line_command(sheet_block&, int line);  // it is about to be deleted, copied or put in
+void reopen_gaps(const sheet_block&);              // of a stored sheet
 
 // packets.cpp
 bool is_packed(const std::string& unit);  // it counts packets: bags, or one for an acre

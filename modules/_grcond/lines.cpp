@@ -332,10 +332,12 @@ void forget_seed_in(const sheet_block& m, int line, const former_goods& before) 
   take_proposal_back(m, before.proposed, line);
 }
 
-// What goes in brings with it what its process lets come out, and what that costs.
+// What goes in brings with it what its process lets come out, and what that costs. On a filed sheet somebody
+// has seen to that, unless it is all that is missing of what is moved.
 void follow_seed_in(const sheet_block& m, int line, const former_goods& before) {
-  const bool is_new = !m.doc_address, composes = m.screen->mode == composing;
-  if (!composes && (is_new || before.proposed.other_side))
+  const bool is_new = !m.doc_address, composes = m.screen->mode == composing,
+             is_missing = copies_quantity(m) && !m.to.item.link(line) && all_others_come_out(m, line);
+  if (!composes && (is_new || is_missing || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
   if (before.is_all_that_went_in) let_all_out(m, line);
   follow_place_of_seed(m);

@@ -1,5 +1,6 @@
 // What a process proposes: how much goes in, and what comes out beside it. It goes again when another lot or
 // process is named, as long as nobody has told something else.
+#include <utility>
 #include "dataset/dataset.h"
 #include "grcond.h"
 #include "modules/document/typed.h"
@@ -92,6 +93,12 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
 }
 }
 
+bool all_others_come_out(const sheet_block& m, int line) {
+  for (int n = m.from.lines(); n; --n)
+    if (n != line && m.from.item.link(n) && comes_out(m, n) && !is_as_it_went_in(m, n)) return false;
+  return true;
+}
+
 void clear_other_side(const sheet_block& m, int line) {
   put_goods(m.to, 0, 0, line);
   for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth, m.to.classes, m.at.own_cost})
@@ -157,8 +164,9 @@ void propose(const sheet_block& m, int line, bool came_out) {
 // Another process -------------------------------------------------------------------------------------------
 
 // Filing closes the gaps beside bags that are used up. What comes out stands beside its line again.
-static void reopen_gaps(const sheet_block& m) {
-  const int lines = m.from.lines();
+void reopen_gaps(const sheet_block& m) {
+  const proposal* const p = proposal_of(m);
+  const int lines = p && p->copies_line ? m.from.lines() : 0;
   for (int n = 1; n < lines; ++n) {
     int next = n;  // out of which something comes
     while (next < lines && !comes_out(m, next)) ++next;
@@ -171,7 +179,7 @@ static void reopen_gaps(const sheet_block& m) {
 proposed_lines lines_as_proposed(const sheet_block& m) {
   if (m.screen->mode != processing) return {};
   const proposal* const p = proposal_of(m);
-  if (p && p->copies_line) reopen_gaps(m);
+  reopen_gaps(m);
   const bool is_beside = (p && p->copies_line) || !m.to.item.link(first_filled(m.to));
   proposed_lines as;
   for (int n = 1; n <= m.from.lines(); ++n) {
@@ -220,10 +228,10 @@ bool is_moved_on(const sheet_block& m, int line) {
 }
 
 // What is to come out of a line stays beside it: it is deleted and copied along, and moves down with it,
-// unless somebody has named that himself.
+// unless somebody has named that himself. So does the gap beside bags that are used up.
 bool takes_along(const sheet_block& m, int line) {
   if (!proposal_of(m)) return false;
-  if (!m.from.item.link(line)) return !m.to.item.link(line) && line < m.to.lines();  // one that was put in
+  if (!m.to.item.link(line)) return line < m.to.lines();
   const bool is_proposed =
       !is_typed(m.to.item, line) && is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line));
   return is_moved_on(m, line) || is_proposed;
@@ -248,7 +256,7 @@ void take_along(const sheet_block& m, int line, line_command command, std::vecto
 
 // The screen does it when this has run. TO lines have other FROM lines beside them then: their costs are
 // found as it will be, and the lines put back.
-void follow_line_command(const sheet_block& m, int line) {
+void follow_line_command(sheet_block& m, int line) {
   const PWS* const task = current_pws();
   const int event = task->reqevent;
   const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
@@ -259,6 +267,7 @@ void follow_line_command(const sheet_block& m, int line) {
   if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
       (!is_from && !is_in_list_of(m.to.item)))
     return;
+  if (deletes && is_from && std::exchange(m.deleted_line, line) == line) return;
   std::vector<int> heirs = all_heirs(m);
   const line_command command = deletes ? DeleteCoupledLine : copies ? DupCoupledLine : CreateCoupledLine;
   if (is_from && takes_along(m, line)) take_along(m, line, command, heirs);

@@ -134,6 +134,7 @@ std::string show_sheet(document_block& b) {
   extend_at_contract_cost(m);  // of loads whose cost comes with the bill
   show_posted_worth(m, m.from, sheet_side::from);
   show_posted_worth(m, m.to, sheet_side::to);
+  if (m.screen->mode == processing) reopen_gaps(m);
   m.last_contract = m.at.contract.link();
   m.last_order = m.at.order.link();
   m.begun_like = 0;

@@ -471,6 +471,27 @@ TEST_F(seed_plant, leaves_what_comes_out_beside_what_goes_in) {
             "");
 }
 
+// Nothing comes out of the bags between two lots. A third lot is taken off again, and one is put right later.
+TEST_F(seed_plant, leaves_what_comes_out_beside_its_seed_also_behind_bags) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 500\ngo IF:2\n"
+                   "enter ALF301.A26 | 1000\ngo IF:3\nenter BAG50.24 | 20\ngo IF:4\nenter CLV12.C3 | 100\n"
+                   "go IF:1\npress Ctrl+Delete\ngo IF:2\npress Ctrl+G\ngo QF:4\nenter 80\n"
+                   "expect IT:4 = CLV12.C3\nexpect QT:4 = 80\npress F11\nexpect @ = Select:\n"
+                   "go QF:4\nenter 70\nexpect QT:4 = 70\ngo IF:1\npress Ctrl+Delete\n"
+                   "expect IT:1 empty\nexpect QT:3 = 70\n"),
+      "");
+}
+
+// Of what was moved, the alfalfa was wrong, and the brome was forgotten.
+TEST_F(seed_plant, lets_out_what_goes_into_a_filed_sheet_later) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 1000\npress F11\n"
+                         "expect @ = Select:\ngo IF:1\npress Ctrl+A Delete Enter\ngo IF:1\nenter CLV12.C3\n"
+                         "expect IT:1 = CLV12.C3\nexpect QT:1 = 1000\ngo IF:2\nenter BRM40.B7 | 70\n"
+                         "expect IT:2 = BRM40.B7\nexpect QT:2 = 70\n"),
+            "");
+}
+
 // So does clover that was cleaned out of it. N8 was made of what lay in BIN4. They follow when the alfalfa or
 // its place is corrected, but not where somebody has told another place.
 TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
@@ -2125,11 +2146,11 @@ TEST_F(seed_plant, lets_come_out_what_the_corrected_process_leaves) {
                          "go PR\nenter 7\nexpect IT:2 = BAG50.24\nexpect QT:2 = 20\n"
                          "go PR\nenter E\nexpect IT:1 empty\nexpect IT:2 empty\n"),
             "");
-  // Also on a filed sheet, where what comes out has moved up beside the bags.
+  // Also on a filed sheet
   EXPECT_EQ(company.play("pass Abandon | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
                          "enter BAG50.24 | 20 | ALF301.A25 | 1000\nexpect QT:2 = 1000\n" +
                          filed +
-                         "go PN\nenter P501\nexpect @ = Select:\nexpect QT:1 = 1000\ngo PR\nenter 7\n"
+                         "go PN\nenter P501\nexpect @ = Select:\nexpect QT:2 = 1000\ngo PR\nenter 7\n"
                          "expect QT:1 = 20\nexpect QT:2 = 1000\ngo PR\nenter 5\nexpect IT:1 empty\n"
                          "expect IT:2 empty\n"),
             "");
