@@ -192,7 +192,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.tax_rate = 0;
   m.typed = {};
-  forget_typed_over(m);
+  forget_former_document(m);
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};

@@ -38,7 +38,7 @@ std::string show_order(document_block& b) {
   m.may_have_others_orders = false;
   m.emptied_acres = number_in(order, seed_order::text::emptied_acres);
   m.left_contracts->clear();
-  forget_typed_over(m);
+  forget_former_document(m);
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
   note_freight(m);
   find_exemption(m);

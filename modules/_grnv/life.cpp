@@ -309,7 +309,7 @@ void blanked(document_block& b) {
   m.tendered_total = 0;
   m.tendered_customer = 0;
   m.typed = {};
-  forget_typed_over(m);
+  forget_former_document(m);
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};

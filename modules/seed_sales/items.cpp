@@ -528,8 +528,9 @@ int own_mark(seed_sale_block& m, int line) {
   return mark;
 }
 
-void forget_typed_over(seed_sale_block& m) {
+void forget_former_document(seed_sale_block& m) {
   m.typed_over.forget();
+  m.allocated = {};
   m.agreed_mixes->clear();
 }
 

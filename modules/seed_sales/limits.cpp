@@ -108,7 +108,9 @@ allocation_taken taken_of_allocation(const seed_sale_block& m, int line, const a
   }
   if (a.allocated <= 0) return {};
   const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
-  double total = a.ordered + a.invoiced - (rule.from_order ? counted_before(m, variety, year, counted) : 0);
+  const double elsewhere =
+      a.ordered + a.invoiced - (rule.from_order ? counted_before(m, variety, year, counted) : 0);
+  double total = elsewhere;
   for (int n = 1; n <= last_line(m); ++n) {
     if (m.at.item.link(n) != variety || rule.from_order.link(n) || is_called_off(m, n)) continue;
     double quantity = bulk_quantity(m, goods_of(m, n), n);
@@ -116,7 +118,7 @@ allocation_taken taken_of_allocation(const seed_sale_block& m, int line, const a
   }
   constexpr double rounding = 0.00005;
   if (total > a.allocated + rounding && rule.counted_twice) total -= rule.counted_twice(counted, year);
-  return {a.ordered + a.invoiced, total > a.allocated + rounding};
+  return {elsewhere, total > a.allocated + rounding};
 }
 
 // The last ones that were typed are in front.

@@ -216,7 +216,7 @@ void note_typed_terms(seed_sale_block&, int line);
 // of the line's description, which no record keeps. A copied line has its own from now on, with the same
 // note.
 int own_mark(seed_sale_block&, int line);
-void forget_typed_over(seed_sale_block&);  // it's another document
+void forget_former_document(seed_sale_block&);  // what was noted while that was typed
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

@@ -1010,6 +1010,17 @@ TEST_F(seed_desk, asks_before_two_clerks_have_sold_more_than_an_allocation) {
             "");
 }
 
+// He had 40 bags and got 60 more on purpose. Whoever adds a name to the first order isn't asked again.
+TEST_F(seed_desk, asks_about_an_allocation_only_where_something_is_sold) {
+  const std::string sold = "go NA\nenter LINDEN\ngo OQ:1\nenter ";
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass will exceed allocation\nopen KO\n" +
+                   sold + "40 | CRN5518\npress F10\nexpect NA empty\n" + sold +
+                   "60 | CRN5518\npress F10\nexpect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\n"
+                   "click Details\ngo OB\nenter Joe\npress F10\nexpect NA empty\n"),
+      "");
+}
+
 // Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
