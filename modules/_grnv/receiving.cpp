@@ -119,7 +119,9 @@ candidates contracts_for(const invoice_block& m, int line) {
     if (is_open(order.get()) && !std::ranges::count(all.contracts, address)) all.contracts.push_back(address);
   };
   const record_ptr sold = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
-  if (sold) add(occ_value(sold.get(), seed_order::value::op, 1));
+  // Its vendor stands behind the number.
+  const std::string named = get::before(text_in(sold.get(), seed_order::text::bq), ',');
+  if (!named.empty()) add(get::find_exact(T_BQ, contract::index::number, get::upper(named)));
   const mlDMA variety = m.at.item.link(line);
   index_cursor open(m.database, get::index_in(T_BQ, contract::index::open_line));
   for (const mlDMA lot : {m.at.lot().link(line), mlDMA{0}}) {

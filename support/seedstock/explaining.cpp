@@ -84,6 +84,10 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     return std::ranges::any_of(lines_of_lot(db, lot),
                                [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
   };
+  const auto has_cost = [db](mlDMA lot) {
+    return std::ranges::any_of(lines_of_lot(db, lot),
+                               [](const lot_line& l) { return l.worth && l.quantity >= 0 && !l.is_sold; });
+  };
   // Seed that comes before its bill tells nothing of what others have cost.
   const auto has_others_follow = [&](mlDMA lot) {
     const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
@@ -92,7 +96,7 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
                may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
                brings_other = before != now && may_change && (before.cents || now.cents || is_billed(lot)),
-               takes_other = takes_otherwise(lot, r),
+               takes_other = takes_otherwise(lot, r) && has_cost(lot),
                counts_itself = takes_other && r.kind == moved_by::sale;  // sheets tell their costs themselves
     if (!brings_other && !takes_other) return false;
     // What was to follow already isn't due to more or less seed that was taken.

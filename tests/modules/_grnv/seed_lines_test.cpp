@@ -111,6 +111,17 @@ TEST_F(growers_shipping, receives_what_a_grower_ships_to_the_customer) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Basin and Holm have corn on order, and Linden's order names Holm's.
+TEST_F(growers_shipping, receives_first_on_the_purchase_order_that_an_order_names) {
+  const std::string corn = "\ngo QO:1\nenter 100 | CRN4210\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(play("open BQ\nenter BASIN" + corn + "enter HOLM" + corn + "press F9\n" + new_lot +
+                 "open KO\nenter LINDEN | | 50 | CRN4210\nclick Details\ngo BQ\nenter 3002\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go IN:1\nenter CRN4210.DROP1\npress F10\nmessage Do you want to receive enough\nanswer Y\n"
+                 "message Apply receipt to purchase contract #3002\nanswer Y\nexpect NA empty\n"),
+            "");
+}
+
 // What it costs comes with the grower's bill. Until then the lot is worth nothing, whatever is put right.
 TEST_F(growers_shipping, leaves_nothing_in_the_lot_when_its_corrected_invoice_is_voided) {
   const std::string find = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
@@ -125,7 +136,8 @@ TEST_F(growers_shipping, leaves_nothing_in_the_lot_when_its_corrected_invoice_is
                  "expect WORTH:2 = -4720.00\nexpect ALL empty\npress F9\n" + find +
                  "go QO:1\nenter 60\npress F10\nexpect NA empty\npress F9\n" + find +
                  "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n" + costs +
-                 "expect ALL empty\nexpect DOC:1 empty\n"),
+                 "expect ALL empty\nexpect DOC:1 empty\npress F9\n" + find +
+                 "press F8\nmessage or delete\nanswer U\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
