@@ -260,12 +260,12 @@ void let_invoice_go(payment_block& b, int line) {
 
 // Money that he has paid in advance, or for an invoice that is gone, is taken off in this way, too: no more
 // of it than the lines above are to be paid with.
-void take_balance(payment_block& b, mlDMA account, int line) {
+void take_balance(payment_block& b, const composite_account& account, int line) {
   const payment_fields& at = b.at;
   let_invoice_go(b, line);
   const amount others = at.total.number() - at.net.number(line);
   for (const account_balance& owed : owed_without_invoice(b, line, less_paid_by::other_lines)) {
-    if (owed.account.account != account) continue;
+    if (owed.account != account) continue;
     put_account(b, owed.account, line);
     at.description.put("On account", line);
     b.listed.of(line) = {line, owed.account, owed.left};
@@ -346,12 +346,9 @@ int date_field() {
 static void take_typed_invoice(payment_block& b, const std::string& typed, int line) {
   const bool listed = typed.ends_with('*');
   if (typed.empty()) return let_invoice_go(b, line);
-  const mlDMA found = listed ? pick_unpaid(b) : find_invoice(b, typed);
-  if (found) {
-    const record_ptr chosen(rcred(b.database, found));
-    const bool is_account = belongs_to(chosen.get(), T_GL);
-    return (is_account ? take_balance : take_invoice)(b, found, line);
-  }
+  const unpaid_choice found = listed ? pick_unpaid(b) : unpaid_choice{.invoice = find_invoice(b, typed)};
+  if (found.invoice) return take_invoice(b, found.invoice, line);
+  if (found.account.account) return take_balance(b, found.account, line);
   if (listed) return take_star_back(b);
   show_alert(alert::refusal, "Invoice not found");
   b.at.invoice.put_link(0, line);

@@ -380,8 +380,8 @@ namespace {
 
 struct unpaid_row {
   std::int64_t day;
-  std::string number;
-  mlDMA address;  // of the invoice, or of the account that has money of his
+  std::string number;  // or account
+  unpaid_choice choice;
   std::vector<std::string> cells;
   std::string on_paper = "";
 };
@@ -401,7 +401,7 @@ void list_unpaid_invoices(const payment_block& b, std::vector<unpaid_row>& unpai
     unpaid.push_back(
         {day,
          invoice.number(),
-         address,
+         {.invoice = address},
          {short_date(day), invoice.number(), text_in(invoice.record.get(), kind.invoices.description),
           money_text(invoice.total()), money_text(open)},
          invoice.number_on_paper()});
@@ -412,32 +412,31 @@ void list_balances(const payment_block& b, std::vector<unpaid_row>& unpaid) {
   constexpr std::int64_t last = INT64_MAX;
   for (const account_balance& owed :
        owed_without_invoice(b, current_pws()->curline, less_paid_by::other_lines)) {
-    const mlDMA account = owed.account.account;
     // Of what was taken off too much, a customer owes the rest.
     const bool is_received = kind_of(b).source == tj::kind::receipt,
-               is_for_that = get::is_for_prepayments(account),
+               is_for_that = get::is_for_prepayments(owed.account.account),
                is_prepaid = is_received ? is_for_that && owed.left < 0 : is_for_that || owed.left < 0;
     unpaid.push_back(
         {last,
-         "",
-         account,
+         account_text(owed.account),
+         {.account = owed.account},
          {"", "", is_prepaid ? "Paid in advance" : "Without an invoice", "", money_text(owed.left)}});
   }
 }
 }
 
-mlDMA pick_unpaid(const payment_block& b) {
+unpaid_choice pick_unpaid(const payment_block& b) {
   using namespace get::shown_as;
   if (!b.at.name.link()) {
     show_alert(alert::refusal, "Whose invoices? The name comes first.");
-    return 0;
+    return {};
   }
   std::vector<unpaid_row> unpaid;
   list_unpaid_invoices(b, unpaid);
   list_balances(b, unpaid);
   if (unpaid.empty()) {
     show_alert(alert::plain, "There are no unpaid invoices.");
-    return 0;
+    return {};
   }
   std::ranges::sort(unpaid, {}, [](const unpaid_row& r) { return std::pair(r.day, r.number); });
   std::vector<get::row_list::column> columns{{"Date", 70, visible | centred | date},
@@ -451,6 +450,7 @@ mlDMA pick_unpaid(const payment_block& b) {
     for (unpaid_row& r : unpaid) r.cells.insert(r.cells.begin() + 1, r.on_paper);
   }
   get::row_list list("Unpaid invoices", "", columns);
-  for (const unpaid_row& r : unpaid) list.add(r.address, r.cells);
-  return list.choose();
+  for (const unpaid_row& r : unpaid) list.add(list.count() + 1, r.cells);
+  const std::uint64_t chosen = list.choose();
+  return chosen ? unpaid[chosen - 1].choice : unpaid_choice{};
 }

@@ -104,7 +104,11 @@ void take_payment_back(const filing&, mlDMA invoice, amount);
 owed_invoice invoice_on_screen(const payment_block&, mlDMA, int line = 0);
 mlDMA find_invoice(const payment_block&, const std::string& number);
 // From what is open: an invoice, or the account of what he owes, or has paid, without one.
-mlDMA pick_unpaid(const payment_block&);
+struct unpaid_choice {
+  mlDMA invoice = 0;
+  composite_account account = {};
+};
+unpaid_choice pick_unpaid(const payment_block&);
 
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
 // other lines of this one, haven't paid it; below 0 what was paid in advance.

@@ -276,6 +276,18 @@ TEST_F(payment, counts_what_invoices_take_off_an_account_or_leave_there) {
   EXPECT_EQ(accounts()["1100"], 0);
 }
 
+// On two invoices a part is kept back, each in a department of its own.
+TEST_F(payment, takes_the_balance_that_was_chosen) {
+  const auto keep_back = [](const std::string& part, const std::string& account) {
+    return "enter BAKER | | 5 | RAKE\ngo DS:2\nenter Retained\ngo AM:2\nenter -" + part +
+           "\ngo AC:2\nenter " + account + '\n' + filed;
+  };
+  EXPECT_EQ(company.play("open NV\n" + keep_back("10.00", "1100.10") + keep_back("20.00", "1100.20") +
+                         "open CR\nenter BAKER\ngo NV:1\ntype *\npress Down x9 Enter\n"
+                         "expect AM:1 = 20.00\nexpect AC:1 = 1100.20"),
+            "");
+}
+
 TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
   const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
   EXPECT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed + star +
