@@ -263,7 +263,8 @@ struct document {
   // what will be posted. The block keeps the answers. False: nothing happens.
   bool (*prepare)(document_block&, deed);
 
-  // Its own words for questions that all kinds ask. Null: the usual ones.
+  // Its own words for questions that all kinds ask. Null: the usual ones. Who says No to its own about a copy
+  // files nothing.
   bool f10_leads_on;      // to a blank one, also from one that was only looked at: that isn't printed
   bool copied_unprinted;  // whoever copies one while filing it wants only the copy on paper
   bool save_keys_stay;    // all of them keep the filed document on the screen, F10 leads to a blank one

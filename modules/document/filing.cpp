@@ -564,7 +564,8 @@ bool save_key(document_block& b) {
   const int pressed = task->call_argument ? task->call_argument : task->last_key;
   b.memorize_key = pressed == memorize;
   b.stay_key = pressed == stay || b.kind->save_keys_stay;
-  const char* question = b.screen && b.kind->asks_to_copy ? b.kind->asks_to_copy : "Copy this record";
-  b.copy_key = pressed == copy && ask_yes_no(flags, question, 10, 20);
+  const char* const own_question = b.screen ? b.kind->asks_to_copy : nullptr;
+  b.copy_key = pressed == copy && ask_yes_no(flags, own_question ? own_question : "Copy this record", 10, 20);
+  if (pressed == copy && own_question && !b.copy_key) return false;  // he wasn't sure: it isn't filed either
   return file_document(b);
 }

@@ -123,6 +123,13 @@ TEST_F(recommendation, holds_for_the_right_field_and_label_what_was_typed_for_wr
             "");
 }
 
+TEST_F(recommendation, is_neither_copied_nor_filed_when_nobody_is_sure) {
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\npress Alt+F10\n"
+                         "message Are you sure you want to copy this record\nanswer N\nexpect CR = M-CORN\n"
+                         "press F10\nexpect CR empty\nexpect IN = R102\n"),
+            "");
+}
+
 // A quart an acre is 10 gallons. Neither a total nor a rate that was a mistake leaves the line without one.
 TEST_F(recommendation, goes_by_the_rate_again_when_a_mistyped_total_is_emptied) {
   const std::string emptied = "press Ctrl+A Delete Enter\n";
