@@ -20,7 +20,8 @@ static paycheck filed_check(const pay_block& b) {
 }
 
 static paycheck usual_check(const pay_block& b) {
-  paycheck check{.employee = b.employee, .check_day = b.at.check_date.day()};
+  paycheck check{
+      .employee = b.employee, .ticket = b.at.ticket.link(), .check_day = b.at.check_date.day()};
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return {};
   check.cash = usual_cash(b, way_of_payment(employee.get()));
@@ -154,6 +155,12 @@ wage_line line_of(const paycheck& check, int line, int made_by) {
   return own != check.wages.end() ? *own : wage_line{};
 }
 
+// Else the clerk has typed another one in its place: eight hours at 20.00 where the salary stood.
+bool is_same_line(const pay_fields& at, const pay_rules& rules, const wage_line& own, int line) {
+  return own.deduction || !is_typed(at.rate, line) || own.hours == at.hours.number(line) ||
+         shown_rate(rules, own.rate) == at.rate.number(line);
+}
+
 // What was mistyped over the usual hours or kind of pay, and emptied, is that again; so is what a formula
 // makes. Whoever empties the usual itself pays no hours, or regular ones.
 void renew_emptied_cell(const pay_block& b, int line) {
@@ -164,7 +171,8 @@ void renew_emptied_cell(const pay_block& b, int line) {
   if (!is_usual || !now.empty(line) || (!made_by && at.rate.empty(line))) return;
   put_usual(b, [&](const paycheck& check) {
     const wage_line own = line_of(check, line, made_by);
-    if (!own.rate && !own.hours) return;
+    const bool is_paid = own.rate || own.hours;
+    if (!is_paid || (now == at.kind && !is_same_line(at, b.rules, own, line))) return;
     if (now == at.kind)
       now.put(letters(own.kind), line);
     else if (now == at.rate)

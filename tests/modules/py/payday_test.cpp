@@ -1385,6 +1385,18 @@ TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
   });
 }
 
+// Eli's salary stands on his time ticket, or was deleted: eight hours at 20.00 aren't one.
+TEST_F(payday, hours_that_were_called_sick_by_mistake_become_no_salary) {
+  const std::string extra = "go UN:1\nenter 8 | 20.00 | 4\ngo CD:1\npress Home Shift+End Delete Enter\n";
+  EXPECT_EQ(company.play(june + "pass already paid\nopen PY\nenter ELI\ngo UN:1\npress Ctrl+Delete\n" + extra +
+                         "expect GP:1 = 160.00\npress F6\nclose\nopen TIMETICKET\n" +
+                         "enter ELI | 06012026 | 06122026\nenter 06012026 | | | | 8\npress F10\n" +
+                         "expect @ = Add:\nclose\nopen PY\nenter ELI\npress F10\nexpect @ = Add:\n" +
+                         "press F2\nexpect @ = Select:\npass Recompute | Y\n" + extra +
+                         "expect GP:1 = 160.00\n"),
+            "");
+}
+
 // A rate of 25.00 was typed before a wrong wage code.
 TEST_F(payday, a_typed_rate_comes_back_with_the_wage_code_that_was_wrong) {
   EXPECT_EQ(
