@@ -26,6 +26,7 @@ struct recommendation_fields {
 struct recommendation_block : document_block {
   recommendation_fields at;
   char told_on_by_default[9], applied_by_default[9];  // MMDDYYYY: those of the recommendation before
+  std::uint16_t offered_on;                           // the day until whose end they hold
   std::uint16_t company_day;
   bool over_season;   // the user has refused to exceed a season's limit
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused

@@ -1,4 +1,6 @@
 // What kind of document a recommendation is, and what screens and other modules call.
+#include <utility>
+
 #include "agronote.h"
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
@@ -137,15 +139,23 @@ constexpr document_column columns[] = {
 
 constexpr const char* parties[] = {"Grower", "Applicator", "Supplier", "Commissioner"};
 
-void started(document_block& base) {
-  recommendation_block& b = note_of(base);
-  find_fields(b.at, labels);
+// A recommendation begins with the days of the one before, until midnight: then with the company's day, or
+// today.
+void offer_days(recommendation_block& b) {
+  if (std::exchange(b.offered_on, today()) != today())
+    for (char* usual : {b.told_on_by_default, b.applied_by_default}) *usual = 0;
   std::string day = company_text(b, defaults::settings::last_date);
   char date[12];
   if (day.empty()) day = date_day_to_mmddyyyy(today(), date);
   for (char* usual : {b.told_on_by_default, b.applied_by_default})
     if (!*usual) text_copy_max(usual, day.c_str(), sizeof b.told_on_by_default - 1);
   b.company_day = date_text_to_day(day.c_str());
+}
+
+void started(document_block& base) {
+  recommendation_block& b = note_of(base);
+  find_fields(b.at, labels);
+  offer_days(b);
 }
 
 void put_parties(const recommendation_block& b) {
@@ -173,8 +183,18 @@ std::string number_behind_last(const document_block& b) {
   return *number && next_number_text(number, sizeof number - 1) ? number : "";
 }
 
+// Nobody was told yesterday of what is written today.
+void follow_new_day(document_block& base) {
+  recommendation_block& b = note_of(base);
+  offer_days(b);
+  b.at.applied.put(b.applied_by_default);
+  propose_notifications(b);
+  for (const field shown : {b.at.told_on, b.at.told_at}) prompt(prompt_op::normal | prompt_op::data, shown);
+}
+
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
+  if (b.offered_on != today()) offer_days(b);
   b.over_season = b.to_be_tested = b.area_changed = false;
   b.coverage_by_ground = 0;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
@@ -357,6 +377,7 @@ constexpr document recommendation_document{
     .row = row,
     .compare = compare,
     .copied = copied,
+    .day_changed = follow_new_day,
     .refuses_used_number = used_number,
     .confirms_delete = confirms_delete,
     .f10_leads_on = true,

@@ -14,7 +14,9 @@ TEST(overnight, a_blank_document_gets_the_new_day_and_what_follows_from_it) {
                          "today 12312026\nopen QUOTE\n" +
                          morning + "expect EX = 02/28/2027\nclose\n" +  //
                          "today 12312026\nopen PYBATCH\n" + morning +
-                         "expect DT = 01/01/2027\nexpect ED = 01/01/2027\nclose\n"),
+                         "expect DT = 01/01/2027\nexpect ED = 01/01/2027\nclose\n"
+                         "today 12312026\nopen AGRONOTE\nenter M-CORN\npress F10\nexpect CR empty\n" +
+                         morning + "expect AD = 01/01/2027\nclick People\nexpect DN:4 = 01/01/2027\nclose\n"),
             "");
 }
 
