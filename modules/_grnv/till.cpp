@@ -165,7 +165,8 @@ void show_tender(invoice_block& m) {
 
 void owe_beyond_paid(invoice_block& m) {
   const amount paid = in_document_currency(m, stored_cash(m));
-  const bool was_paid = m.doc_address && !m.opened_at_till && m.agreed.rows && pays_at_once(m);
+  const bool was_paid = m.doc_address && !m.opened_at_till && m.agreed.rows && pays_at_once(m) &&
+                        !posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
   const record_ptr customer = customer_record(m.at.customer.link());
   if (!was_paid || paid == m.own.cash.number() || !customer) return;
   put_terms(m, terms_of_bill(m, customer.get(), !may_not_charge(customer.get())));

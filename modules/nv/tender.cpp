@@ -178,8 +178,9 @@ int by_field() {
 
 void owe_beyond_paid(nv_block& m) {
   const amount paid = in_document_currency(m, posted_cash(m));
-  const bool was_paid =
-      m.doc_address && !m.at_till && m.agreed.rows && m.terms.flags & terms_flag::paid_at_once;
+  const bool was_paid = m.doc_address && !m.at_till && m.agreed.rows &&
+                        m.terms.flags & terms_flag::paid_at_once &&
+                        !posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
   const record_ptr customer = customer_record(m.at.customer.link());
   if (!was_paid || paid == m.own.cash.number() || !customer) return;
   m.at.terms.put(read_terms(m, terms_of_bill(m, customer.get(), !pays_cash_only(customer.get()))));

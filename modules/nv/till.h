@@ -34,7 +34,7 @@ void show_payment_accounts(const nv_block&);
 int row_of_layaway(const nv_block&);  // cashiers type "LAYAWAY" beside what is put down; 0: nobody has
 void count_deposit_as_cash(nv_block&);  // of goods that are sold
 // In the office, when a sale of the till gets another customer: nobody has paid, or been given back, what his
-// tax makes of it.
+// tax makes of it. What the former one still owed, whoever buys for cash pays now.
 void owe_beyond_paid(nv_block&);
 amount paid_before(const nv_block&);  // by receipts and credits: only the rest is to be paid
 bool may_overpay(const nv_block&);    // asks who has typed more cash than the invoice comes to

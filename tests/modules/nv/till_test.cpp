@@ -1150,6 +1150,18 @@ TEST(till, leaves_the_drawer_alone_when_the_office_names_who_has_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
+// 20.00 were paid in December, and the rest was charged. The office finds that somebody else has bought the
+// hose for cash.
+TEST(till, leaves_nothing_owed_when_the_office_makes_it_a_cash_sale) {
+  shop s;
+  ASSERT_EQ(s.play("today 12302026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 20.00\n"
+                   "press F12 F10\nexpect NM empty\npress F9\ntoday 01052027\nopen NV\ngo NV\nenter 1001\n"
+                   "go NM\nenter CASH\nexpect CA = 42.80\npress F10\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()["1100"], 0);
+  EXPECT_EQ(s.posted("01012027")[drawer], 22'80);
+}
+
 // Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
 TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_given_back) {
   shop s;
