@@ -311,12 +311,14 @@ static void put_one_row(const till_fields& at, const char* type, amount paid) {
 // What becomes of the rows when they are to pay more or less than was agreed
 enum class difference { begins_anew, is_change, in_last_rows, in_own_row };
 
-// Change that was given for the former total counts as well.
+// Change that was given for the former total counts as well, and is off the rows once more is owed.
 static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid, difference goes) {
   remove_open_rows(at);
   for (int row = tender_rows(at) + 1; row <= agreed.rows; ++row)
     put_tender_row(at, row, agreed.row[row - 1].paid, agreed.row[row - 1].type);
   const amount former = agreed.total - agreed.on_account;
+  const bool owes_more = at.on_account.number() > agreed.on_account;
+  if (paid == former && owes_more) take_off_rows(at, tendered(at) - paid, 0);
   if (paid == former || (goes == difference::is_change && paid < former && !paid_by_cards(at))) return;
   const bool needs_row = goes == difference::in_own_row && paid > former && agreed.rows < agreed.most_rows;
   take_off_rows(at, tendered(at) - (needs_row ? former : paid), 0);

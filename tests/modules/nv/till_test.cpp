@@ -1162,6 +1162,15 @@ TEST(till, leaves_nothing_owed_when_the_office_makes_it_a_cash_sale) {
   EXPECT_EQ(s.posted("01012027")[drawer], 22'80);
 }
 
+// Of the 50.00 that were paid on two hoses, 7.20 went back with one of them. He still owes the rake.
+TEST(till, asks_for_all_that_is_owed_after_change_was_given) {
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 2 | HOSE\ngo TEN:1\nenter 50.00\n"
+                        "press F12\ngo QS:1\nenter 1\nexpect CD = 7.20\npress F10\nexpect NM empty\n"
+                        "go NV\nenter 1001\ngo QS:2\nenter 1 | RAKE\npress F10\nexpect NM empty\n"
+                        "go NV\nenter 1001\npress F5\nexpect TEN:2 = 21.40"),
+            "");
+}
+
 // Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
 TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_given_back) {
   shop s;
