@@ -131,6 +131,7 @@ int quantity_field() {
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
   if (for_all) {
+    m.at.amount.put_number(for_all, line);
     amount_typed(m, line);
   } else if (!m.at.amount.is_current()) {
     extend_line(m, line);

@@ -19,6 +19,7 @@ void ordered_typed(const bq_block& m, int line) {
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
   if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));
+  m.at.amount.put_number(for_all, line);
   m.at.price.put_amount(unit_cost_of(for_all, ordered(m, line)), line);
   mark_price_of_amount(line_figures_of(m), line);
 }

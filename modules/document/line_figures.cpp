@@ -1,4 +1,5 @@
 #include "line_figures.h"
+#include <cstdlib>
 
 // By the clerk, before he has typed into the current field.
 static bool was_told(field quantity, int line) {
@@ -22,18 +23,26 @@ field amount_on_line(const line_figures& f) {
   return is_deleted || f.price.is_current() ? field{} : f.amount;
 }
 
+// The price keeps its sign: who brings a service back has his money back.
+static amount with_sign_of(field quantity, const line_figures& f, int line) {
+  const amount all = is_typed(f.amount, line) ? f.amount.number(line) : 0, price = f.price.number(line);
+  const bool is_taken_off = (price ? price : all) < 0, comes_back = quantity.quantity(line) < 0;
+  return is_taken_off == comes_back ? std::abs(all) : -std::abs(all);
+}
+
 amount amount_for_all(const line_figures& f, int line) {
   const field typed{current_pws()->curprompt};
   if ((typed != f.ordered && typed != f.charged) || f.item.link(line)) return 0;
   if (is_typed_itself(f.price, f.amount, line)) return 0;
   const bool is_part = typed == f.charged && was_ordered(f.ordered, line);
-  if (typed.empty(line) && !is_part) {
+  const bool is_untold = typed.empty(line) || f.price.empty(line);  // none was told, or 0
+  if (is_untold && !is_part) {
     take_back(f.amount, line);
   } else if (is_part || has_given_way(f.amount, line) || is_for_so_many(f, line)) {
     give_way(f.amount, line);
     return 0;
   }
-  return is_typed(f.amount, line) ? f.amount.number(line) : 0;
+  return with_sign_of(typed, f, line);
 }
 
 // A price that only followed from the amount gives way to the item's own.

@@ -2,7 +2,8 @@
 //
 // - A typed price holds for any quantity, until an amount is typed.
 // - A typed amount tells the price, and another quantity costs as much for each. Where nobody has named an
-//   item or told how many there are, it is for all of them: it holds, however many are typed then.
+//   item or told how many there are, it is for all of them: it holds, however many are typed then. For goods
+//   that come back (a quantity below 0) it is given back.
 // - What was emptied was never typed: what had given way to it is back, or else the usual.
 //
 //   const conversion stays_his(amount_on_line(f), line);

@@ -258,6 +258,9 @@ bool settle_column(nv_block& m, int line) {
     for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
   } else if (is_current_and_empty(at.line_amount, line)) {
     take_amount_back(m, line);
+  } else if (for_all && !quantity_sold(m, line)) {
+    at.line_amount.put_number(for_all, line);
+    set_amount_aside(m, line);
   } else if (at.line_amount.is_current() || goes_by_amount || for_all) {
     if (for_all) at.line_amount.put_number(for_all, line);
     give_way(at.price, at.line_amount, line);
