@@ -170,17 +170,24 @@ std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for) {
   struct lot_place {
     std::string name;
     amount stock;
+    bool is_told = false;  // by those moves
   };
   std::vector<lot_place> places;
-  for (int n = 1; n <= occ_count(goods.record(), lot::text::place); ++n) {
-    lot_place p{text_in(goods.record(), lot::text::place, n),
-                number_in(goods.record(), lot::text::place_stock, n)};
-    const amount there = p.stock;
-    for (const lot_move& moved : but_for)
-      if (moved.lot == lot && !text_compare_nocase(moved.place.c_str(), p.name.c_str()))
-        p.stock -= moved.quantity;
-    if (p.stock || p.stock == there) places.push_back(std::move(p));
+  for (int n = 1; n <= occ_count(goods.record(), lot::text::place); ++n)
+    places.push_back(
+        {text_in(goods.record(), lot::text::place, n), number_in(goods.record(), lot::text::place_stock, n)});
+  for (const lot_move& moved : but_for) {
+    if (moved.lot != lot || !moved.quantity) continue;
+    auto at = std::ranges::find_if(places, [&](const lot_place& p) {
+      return !text_compare_nocase(moved.place.c_str(), p.name.c_str());
+    });
+    const bool has_taken_all = at == places.end() && moved.quantity < 0;
+    if (has_taken_all) at = places.insert(at, {moved.place, 0});
+    if (at == places.end()) continue;
+    at->stock -= moved.quantity;
+    at->is_told = true;
   }
+  std::erase_if(places, [](const lot_place& p) { return p.is_told && !p.stock; });
   if (places.size() == 1) return places[0].name;
   const lot_place* main = nullptr;
   for (const lot_place& p : places)

@@ -2059,6 +2059,13 @@ TEST_F(seed_counter, charges_what_was_agreed_for_a_bushel_by_its_weight) {
             "");
 }
 
+// The lot lies nowhere any more. Its place was filed, and emptied by mistake.
+TEST_F(seed_counter, sells_all_of_a_lot_from_where_it_lay) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 14200 | BRM40.B7\npress F11\nexpect @ = Select:\n"
+                 "click Shipping\ngo LOC:1\npress Ctrl+A Delete Enter\nexpect LOC:1 = WH1\n"),
+            "");
+}
+
 // 50 bags are 255.00 each, fewer 268.00. Those with a price of their own don't count.
 TEST_F(seed_counter, follows_the_price_list_when_another_line_has_its_own_price) {
   EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n"
