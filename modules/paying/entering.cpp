@@ -20,8 +20,7 @@ static paycheck filed_check(const pay_block& b) {
 }
 
 static paycheck usual_check(const pay_block& b) {
-  paycheck check{
-      .employee = b.employee, .ticket = b.at.ticket.link(), .check_day = b.at.check_date.day()};
+  paycheck check{.employee = b.employee, .ticket = b.at.ticket.link(), .check_day = b.at.check_date.day()};
   const record_ptr employee = employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return {};
   check.cash = usual_cash(b, way_of_payment(employee.get()));

@@ -38,7 +38,7 @@ void distribute(paycheck&, const pay_rules&, const record_buffer* employee);
 
 // taxes.cpp: gives "" or why they can't be told.
 std::string compute_taxes(paycheck&, const pay_rules&, const record_buffer* employee, const tax_tables&);
-void count_late_taxes(paycheck&, const pay_rules&, const record_buffer* employee);
+void count_typed_taxes(paycheck&, const pay_rules&, const record_buffer* employee);
 tax_tables tables_for(const paycheck&, const pay_rules&, int db);
 amount gross_of_year(const record_buffer* employee);  // that taxes go by, of the earlier checks
 

@@ -101,6 +101,7 @@ struct paycheck_tax {
   amount employer = 0;
   composite_account account, owed, cost;
   amount beyond = 0;  // of its wages, above a limit of the year: tax_request
+  amount left_out = 0;  // of those below it: a smaller tax was typed
 };
 
 // What the lines add up to. Formulas and tax tables ask for it.

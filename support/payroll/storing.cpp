@@ -452,7 +452,7 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   if (!journal) return false;
   occ_put_value(record, py::value::journal, 1, journal);
   paycheck counted = check;
-  count_late_taxes(counted, rules, employee.get());
+  count_typed_taxes(counted, rules, employee.get());
   added_amounts added = added_by(counted);
   const record_ptr as_withheld(rctmp());
   rccpy(employee.get(), as_withheld.get());

@@ -131,24 +131,24 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
   return "";
 }
 
-// Pay of earlier months may be entered when later checks have used up a yearly limit. The taxes that were
-// paid on it then are typed: they were for wages within the limit, and the next check settles what is too
-// much now.
-void count_late_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
-  constexpr amount hundred_percent = 1000000;
+// Taxes that were typed tell for which wages they were paid. Of each quarter before the firm's first checks
+// here, for instance, no matter in which order it enters them. Where later checks have used up a yearly limit
+// already, the next one settles what is too much now.
+void count_typed_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  constexpr amount hundred_percent = 1000000, by_rounding = 1;
+  if (check.typed_taxes.none()) return;
   const bool is_late = fixed_int(employee, emp::fixed::last_check) > check.check_day;
-  if (!is_late || check.typed_taxes.none()) return;
   const tax_tables tables = tables_for(check, rules, employee->database);
   for (const payroll_tax n : limited_taxes) {
     paycheck_tax& tax = check.taxes[n];
     const tax_rates rates = rates_of(tables, payroll_tax_table[n].kind, check.check_day);
     const amount rate = rates.employee + rates.employer, wages = taxable(check, rules, n);
     if (!check.typed_taxes[n == FC3 ? FC : n] || !rates.are_limited || !rate || wages <= 0) continue;
-    constexpr amount by_rounding = 1;
     const amount paid = tax.withheld + tax.employer,
-                 due = rounded_product(wages - tax.beyond, rate, hundred_percent);
-    if (paid > due + by_rounding)
-      tax.beyond = wages - std::min(rounded_product(paid, hundred_percent, rate), wages);
+                 due = rounded_product(wages - tax.beyond, rate, hundred_percent),
+                 taxed = std::min(rounded_product(paid, hundred_percent, rate), wages);
+    if (paid < due - by_rounding) tax.left_out = wages - tax.beyond - taxed;
+    if (is_late && paid > due + by_rounding) tax.beyond = wages - taxed;
   }
 }
 

@@ -99,7 +99,8 @@ void add_taxes(added_amounts& added, const paycheck& check) {
   for (const payroll_tax n : limited_taxes) {
     const paycheck_tax& tax = check.taxes[n];
     const amount wages = check.sums.taxable_gross - free_of(check.sums, n);
-    if (tax.withheld || tax.employer) added.add('L', within_limit + limit_of(check, n), wages - tax.beyond);
+    if (tax.withheld || tax.employer)
+      added.add('L', within_limit + limit_of(check, n), wages - tax.beyond - tax.left_out);
   }
 }
 

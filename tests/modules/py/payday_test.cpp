@@ -232,6 +232,21 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::su_employer), 20400);
 }
 
+// Unemployment taxes of two quarters that the firm enters, the second one first, as it has paid them.
+TEST_F(payday, taxes_of_earlier_quarters_count_toward_the_year_in_whichever_order_they_are_entered) {
+  const auto quarter = [](const std::string& last_day, const std::string& federal, const std::string& state) {
+    return "enter DANA\n" + retyped("DT", last_day) + retyped("RT:1", "12,000.00") + "click Taxes\n" +
+           retyped("FC:3", federal) + retyped("SU:2", state) + "press F10\nexpect @ = Add:\n";
+  };
+  EXPECT_EQ(checked(company.play(june + "pass already paid\ntoday 07102026\nopen PY\n" +
+                                 quarter("06302026", "0", "84.00") + quarter("03312026", "42.00", "120.00") +
+                                 "enter DANA\n" + retyped("DT", "07102026") +
+                                 "expect FC:3 empty\nexpect SU:2 empty\n" + "press F10\nexpect @ = Add:\n")),
+            "");
+  EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
+  EXPECT_EQ(total("DANA", emp::fixed::su_employer), 20400);
+}
+
 // Eli's check had been filed as Dana's, whose own one left out what that had used up of her limit.
 TEST_F(payday, who_puts_a_name_right_is_told_that_the_wrong_ones_later_taxes_went_by_it) {
   EXPECT_EQ(checked(company.play(june + R"(pass Employee already paid
@@ -1388,13 +1403,13 @@ TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
 // Eli's salary stands on his time ticket, or was deleted: eight hours at 20.00 aren't one.
 TEST_F(payday, hours_that_were_called_sick_by_mistake_become_no_salary) {
   const std::string extra = "go UN:1\nenter 8 | 20.00 | 4\ngo CD:1\npress Home Shift+End Delete Enter\n";
-  EXPECT_EQ(company.play(june + "pass already paid\nopen PY\nenter ELI\ngo UN:1\npress Ctrl+Delete\n" + extra +
-                         "expect GP:1 = 160.00\npress F6\nclose\nopen TIMETICKET\n" +
-                         "enter ELI | 06012026 | 06122026\nenter 06012026 | | | | 8\npress F10\n" +
-                         "expect @ = Add:\nclose\nopen PY\nenter ELI\npress F10\nexpect @ = Add:\n" +
-                         "press F2\nexpect @ = Select:\npass Recompute | Y\n" + extra +
-                         "expect GP:1 = 160.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play(june + "pass already paid\nopen PY\nenter ELI\ngo UN:1\npress Ctrl+Delete\n" + extra +
+                   "expect GP:1 = 160.00\npress F6\nclose\nopen TIMETICKET\n" +
+                   "enter ELI | 06012026 | 06122026\nenter 06012026 | | | | 8\npress F10\n" +
+                   "expect @ = Add:\nclose\nopen PY\nenter ELI\npress F10\nexpect @ = Add:\n" +
+                   "press F2\nexpect @ = Select:\npass Recompute | Y\n" + extra + "expect GP:1 = 160.00\n"),
+      "");
 }
 
 // A rate of 25.00 was typed before a wrong wage code.
