@@ -756,6 +756,17 @@ void return_to_order(const bill_block& m, int line) {
   put_money(m, m.at.price, std::llround(price), line);
 }
 
+// A new line that he typed before he named the order, which was a wrong one, is his own again. What only the
+// order said of its price doesn't hold any more.
+static void leave_to_clerk(const bill_block& m, int line) {
+  m.own.order_line.put("", line);
+  if (is_typed(m.at.price, line) || is_typed(m.at.amount, line)) return;
+  put_usual_price(m, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  renew_commission(m, line);
+}
+
 int order_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
@@ -774,9 +785,8 @@ int order_field() {
       take_lines(m, chosen);
   } else if (typed.empty()) {
     m.own.order.put_link(0, line);
-    // A new line that the clerk typed before he named the order is his own again.
     const bool was_there = is_typed(m.at.item, line) && !is_typed_itself(m.at.item, m.own.order, line);
-    if (was_there && !m.doc_address) m.own.order_line.put("", line);
+    if (was_there && !m.doc_address) leave_to_clerk(m, line);
   } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
              order && !is_voided(read_of(m.database, T_BQ, order).get())) {
     take_lines(m, {{order, 0}});

@@ -163,13 +163,16 @@ void fill_line(const seed_purchase_block& m, const std::string& place, bool rene
   offer_package(m.seed.package, m.seed.location, goods, place, line);
   if (goods.is_lot() && m.seed.pls_share.empty(line))
     m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
-  if (renews_price || m.at.price.empty(line))
-    if (const amount price = usual_price(m, line); price && price != m.at.price.number(line)) {
-      put_money(m, m.at.price, price, line);
-      clear_money(m, m.at.amount, line);
-    }
+  if (renews_price || m.at.price.empty(line)) put_usual_price(m, line);
   if (!m.at.account.link(line)) m.at.account.put_account(stock_account(m, goods), line);
 }
+}
+
+void put_usual_price(const seed_purchase_block& m, int line) {
+  const amount price = usual_price(m, line);
+  if (!price || price == m.at.price.number(line)) return;
+  put_money(m, m.at.price, price, line);
+  clear_money(m, m.at.amount, line);
 }
 
 double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {

@@ -56,6 +56,7 @@ seed_unit unit_before(const seed_purchase_block&, int line);  // that was typed 
 void pls_typed(const seed_purchase_block&, int line);
 composite_account stock_account(const seed_purchase_block&, const seed_goods&);  // of a service: its cost
 bool put_usual_seed_account(seed_purchase_block&);  // where the clerk has emptied one
+void put_usual_price(const seed_purchase_block&, int line);  // as if nobody had told another
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
 

@@ -680,6 +680,16 @@ TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it
       "");
 }
 
+// They cost 2.15 usually, and 1.70 only on an order that had nothing to do with them.
+TEST_F(seed_buyer, pays_the_usual_price_again_when_a_wrong_order_is_emptied) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 1.70\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 80 | ALF301.A26\n"
+                             "click Receiving\ngo BQ:1\nenter 3001\nexpect WG = 136.00\n"
+                             "go BQ:1\npress Ctrl+A Backspace Enter\nexpect WG = 172.00\n",
+                         "IRIS"),
+            "");
+}
+
 // 100 pounds have 92.53 of pure live seed.
 TEST_F(seed_buyer, gets_as_much_pure_live_seed_after_an_inoculant_was_named_by_mistake) {
   EXPECT_EQ(company.play("open VB\nenter BASIN | B-1\ngo QO:1\nenter 100 | ALF301.A26\nclick Receiving\n"
