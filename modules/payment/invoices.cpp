@@ -332,12 +332,11 @@ std::vector<account_balance> owed_by_customer(const payment_block& b) {
 }
 
 // What he has got in advance he may also send back.
-std::vector<account_balance> owed_to_vendor(const payment_block& b, bool also_in_advance) {
+std::vector<account_balance> owed_to_vendor(const payment_block& b) {
   constexpr std::int64_t accounts = gl::flags::payable;
   partner_balances balances{b.at.name.link(), -1};
   if (!balances.partner) return {};
   balances.add_whole(tj::kind::entry, accounts);
-  if (balances.all.empty() && !also_in_advance) return {};
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
   balances.add_invoices(kind_of(b), b.database, accounts);
@@ -346,10 +345,9 @@ std::vector<account_balance> owed_to_vendor(const payment_block& b, bool also_in
 }
 }
 
-std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, less_paid_by others,
-                                                  bool also_in_advance) {
+std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, less_paid_by others) {
   const bool received = kind_of(b).source == tj::kind::receipt;
-  std::vector<account_balance> owed = received ? owed_by_customer(b) : owed_to_vendor(b, also_in_advance);
+  std::vector<account_balance> owed = received ? owed_by_customer(b) : owed_to_vendor(b);
   if (!received)  // a customer may get his money back by check
     for (const account_balance& his : owed_by_customer(b))
       if (his.left < 0) owed.push_back({his.account, -his.left});

@@ -118,8 +118,7 @@ struct account_balance {
   amount kept_back = 0;  // on invoices, until the work is done
 };
 enum class less_paid_by { other_lines, lines_above };
-std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by,
-                                                  bool also_in_advance = true);
+std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by);
 // Before it is filed: a colleague may have paid it, used it or given it back since it was noted. Then the
 // user is asked; false: he files nothing.
 bool balance_is_as_listed(const payment_block&, int line);

@@ -276,6 +276,16 @@ TEST_F(payment, counts_what_invoices_take_off_an_account_or_leave_there) {
   EXPECT_EQ(accounts()["1100"], 0);
 }
 
+TEST_F(payment, of_what_was_kept_back_on_a_bill_is_known_by_its_amount) {
+  EXPECT_EQ(
+      company.play("open VB\nenter OLDMILL | M-1\ngo DS:1\nenter Fence\ngo AM:1\nenter 200.00\ngo DS:2\n"
+                   "enter Less 10% retained\ngo AM:2\nenter -20.00\ngo AC:2\nenter 2010\n" +
+                   filed +
+                   "open CD\nenter OLDMILL\ngo DS:1\nenter Stamps | 15.00\nexpect AC:1 = 5010\n"
+                   "go AM:1\nenter 20.00\nexpect AC:1 = 2010"),
+      "");
+}
+
 // On two invoices a part is kept back, each in a department of its own.
 TEST_F(payment, takes_the_balance_that_was_chosen) {
   const auto keep_back = [](const std::string& part, const std::string& account) {
