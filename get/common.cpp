@@ -117,8 +117,7 @@ std::string setting(const char* keyword, int scope) {
 // The field -------------------------------------------------------------------------------------------------
 
 bool leaves_by_key(const PWS* task) {
-  constexpr int browsing[] = {key::f2,           key::f3,           key::f6,           key::shift_f1 + 2,
-                              key::shift_f1 + 3, key::shift_f1 + 4, key::shift_f1 + 5, key::alt_f1 + 3};
+  constexpr int browsing[] = {key::f2, key::f3, key::f6, key::shift_f1 + 2};
   if (task->reqevent != field_event::special_key) return false;
   return task->last_key == key::f9 ||
          (!task->has(flag::search_on_keys) && std::ranges::count(browsing, task->last_key));
