@@ -44,6 +44,7 @@ struct document_block {
   bool memorize_key, stay_key, copy_key;  // what is wanted after the next filing
   bool refile_unasked;                    // a function has made the change, not the user
   bool lines_to_come;                     // a program may file the head first
+  bool has_new_settings;                  // of the company, since `started`
 
   std::uint16_t today_day;
   char today_text[10];  // the date of new documents, MMDDYYYY

@@ -30,7 +30,7 @@ inline bool is_scripted() { return current_pws()->script_mode != 0; }
 bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
 void blank_document(document_block&, std::uint16_t day);  // 0: today
-bool renew_settings(document_block&);                     // false: they are as they were
+void renew_settings(document_block&);  // for what is filed now; the module takes them for the next document
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool wants_to_abandon(const char* question = nullptr);
 bool may_abandon(const document_block&, const char* question = nullptr);  // asks that where there are changes

@@ -78,22 +78,39 @@ static void note_rights(document_block& b) {
 
 constexpr int settings_record = 10;
 
-bool renew_settings(document_block& b) {
-  if (is_filing(b)) return false;  // by those that it has begun with
+void renew_settings(document_block& b) {
+  if (is_filing(b)) return;  // by those that it has begun with
   const record_ptr now(rcone(b.database, settings_record));
-  if (!now || !rccmp(now.get(), b.system_defaults)) return false;
+  if (!now || !rccmp(now.get(), b.system_defaults)) return;
   rccpy(now.get(), b.system_defaults);  // into the same buffer: modules keep where it is
   take_settings(b.system_defaults);
-  return true;
+  b.has_new_settings = true;
 }
 
 // The screen may have been open for days. What the company has set differently since, such as its taxes,
-// accounts and the way in which goods are costed, holds for the next document.
-static void follow_settings(document_block& b) {
-  if (!renew_settings(b)) return;
+// accounts and the way in which goods are costed, holds for the next document. False: all is as it was.
+static bool follow_settings(document_block& b) {
+  renew_settings(b);
+  if (is_filing(b) || !b.has_new_settings) return false;
   note_rights(b);
   if (b.kind->closing) b.kind->closing(b);
   b.kind->started(b);
+  b.has_new_settings = false;
+  return true;
+}
+
+// The blank document that stood there already: its accounts and terms are the company's new ones, too. What
+// is being typed into it stays.
+static void offer_defaults_anew(document_block& b) {
+  const PWS* task = current_pws();
+  const field typed = prompt_field(task->curprompt);
+  const std::string text = typed.text(task->curline);
+  const int page = screen_page(0);
+  b.kind->blanked(b);
+  load_defaults(0);
+  if (typed.text(task->curline) != text) typed.put(text, task->curline);
+  if (screen_page(0) != page) screen_page(page);
+  redisplay();
 }
 
 void blank_document(document_block& b, std::uint16_t day) {
@@ -106,7 +123,7 @@ void blank_document(document_block& b, std::uint16_t day) {
   if (task->has(flag::foreign_currency)) fx_select("");
   if (b.new_count) follow_settings(b);
 
-  b.today_day = today();
+  const std::uint16_t day_before = std::exchange(b.today_day, today());
   date_day_to_mmddyyyy(day ? day : b.today_day, b.today_text);
   prompt_field(b.common.bang).put(b.bang_text);
   prompt_field(b.common.date).put(b.today_text);
@@ -117,6 +134,7 @@ void blank_document(document_block& b, std::uint16_t day) {
   prompt_field(b.common.number).put(next_number(b));
   show_void_stamp(b, false);
   b.kind->blanked(b);
+  if (b.new_count && day_before != b.today_day && b.kind->day_changed) b.kind->day_changed(b);
   if (b.new_count++) load_defaults(0);  // the first painting does it for the first
 
   task->lower(flag::changed);
@@ -318,7 +336,7 @@ bool document_edited(document_block& b) {
   if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
   if (b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text)) return true;
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
-  if (!b.changed && !b.doc_address && !b.sought.prompt) follow_settings(b);
+  if (!b.changed && !b.doc_address && !b.sought.prompt && follow_settings(b)) offer_defaults_anew(b);
   follow_day(b);
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;

@@ -191,7 +191,10 @@ constexpr document entry_document{
     .totals = calculate_totals,
     .copied = copied,
     .may_undo = nullptr,
-    .closing = [](document_block& b) { stop_import(entry_of(b).importing); },
+    .closing =
+        [](document_block& b) {
+          if (!b.has_new_settings) stop_import(entry_of(b).importing);  // else it goes on with those
+        },
     .shown = nullptr,
     .linked = jobs_of,
     .refuses_used_number = refuses_used_number,

@@ -242,6 +242,7 @@ constexpr module_export exports[] = {
     {22, "delete_line", line_deleted},
     {23, "total", total_field},
     {24, "version_info", on_ticket::standard_build},
+    {25, "follow_day", on_ticket::call<refresh_number>},
 };
 // clang-format on
 

@@ -15,6 +15,8 @@ TEST(overnight, a_blank_document_gets_the_new_day_and_what_follows_from_it) {
                          morning + "expect EX = 02/28/2027\nclose\n" +  //
                          "today 12312026\nopen PYBATCH\n" + morning +
                          "expect DT = 01/01/2027\nexpect ED = 01/01/2027\nclose\n"
+                         "today 12312026\nopen TIMETICKET\n" +
+                         morning + "expect SD = 01/01/2027\npress F6\nexpect ED = 01/01/2027\nclose\n" +
                          "today 12312026\nopen AGRONOTE\nenter M-CORN\npress F10\nexpect CR empty\n" +
                          morning + "expect AD = 01/01/2027\nclick People\nexpect DN:4 = 01/01/2027\nclose\n"),
             "");
@@ -36,6 +38,17 @@ TEST(overnight, goods_are_costed_as_the_company_does_it_by_now) {
                          "open DEFAULTS\ngo COSTING\ntype L\npress Enter F10\nexpect screen NV\n"
                          "enter BAKER | | 1 | HOSE\npress F10\nexpect NM empty\npress F2\nclick Costs\n"
                          "expect UC:1 = 30.0000"),
+            "");
+}
+
+// While one document is half typed, and the next one hasn't begun.
+TEST(overnight, new_accounts_hold_from_the_next_document_on) {
+  sample_company company;
+  const std::string cash = "open DEFAULTS\ngo AC:5\nenter ", then = "\npress F10\nexpect screen NV\n";
+  EXPECT_EQ(company.play("open NV\n" + cash + "1020" + then + "enter BAKER | | 1 | RAKE\nexpect CC = 1020\n" +
+                         cash + "1010" + then +
+                         "press F10\nexpect NM empty\nenter BAKER\nexpect CC = 1010\n"
+                         "pass Abandon your changes | Y\nclose"),
             "");
 }
 
