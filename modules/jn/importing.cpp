@@ -19,6 +19,7 @@
 #include "jn.h"
 #include "linefiles/linefiles.h"
 #include "modules/document/finding.h"
+#include "platform/files.h"
 #include "screen/screen.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -62,9 +63,17 @@ std::string why_it_ended(const import_file& from) {
          std::to_string(from.left_out) + " and what follows wasn't read";
 }
 
+// Only where its name says: another folder may have last month's file of that name.
+std::string found_file(const std::string& name) {
+  const std::string data = std::string(get::global.base_folder) + get::global.base_subfolder;
+  for (const std::string& folder : {company_folder(current_database()), data, std::string()})
+    if (disk_exists((folder + name).c_str())) return folder + name;
+  return "";
+}
+
 bool begin_import(import_file& from, std::string name) {
   if (is_by_account() && name.find('.') == name.npos) name += text_file;
-  const std::string path = find_file(name, {company_folder(current_database()), get::global.base_folder});
+  const std::string path = found_file(name);
   if (path.empty()) {
     show_alert(alert::refusal, "Import file not found");
     return false;

@@ -35,7 +35,7 @@ std::string company_folder(int database);  // where its file lies, with the last
 // A file beside it, such as a price list, by the name that a user has typed. "": that leads elsewhere.
 std::string file_beside_company(int database, const std::string& name);
 
-// Where a file lies that a document, a screen or an import names: where its whole path says, or else, since
+// Where a picture or paper lies that a document or a screen names: where its whole path says, or else, since
 // companies are moved with their files, in the first of these folders that has it. "": nowhere.
 std::string find_file(const std::string& name, const std::vector<std::string>& folders);
 
