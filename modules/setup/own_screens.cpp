@@ -1,5 +1,5 @@
-// The screens FIELDS and OWNMENU: what a company wants otherwise in the screens that it got, and the entries that it
-// adds to the main menu.
+// The screens FIELDS and OWNMENU: what a company wants otherwise in the screens that it got, and the entries
+// that it adds to the main menu.
 #include <map>
 #include <sstream>
 #include "alerts/alerts.h"
@@ -34,7 +34,8 @@ std::vector<offer> menu_offers() {
   record_buffer* const menu = get_global_record()->menu_record;
   std::string group;
   for (int n = 1, count = occ_count(menu, columns::patch_text); n <= count; ++n) {
-    const std::string title = text_in(menu, columns::patch_text, n), command = text_in(menu, columns::command, n);
+    const std::string title = text_in(menu, columns::patch_text, n),
+                      command = text_in(menu, columns::command, n);
     if (command.empty())
       group = title;
     else
@@ -46,7 +47,8 @@ std::vector<offer> menu_offers() {
 void list_offers(field in, const char* heading, const std::vector<offer>& offers) {
   droplist_add(drop_list::first_title, heading, in);
   for (const offer& o : offers)
-    droplist_add(drop_list::entry, (o.command + (o.title.empty() ? "" : "; - {" + o.title + "}")).c_str(), in);
+    droplist_add(drop_list::entry, (o.command + (o.title.empty() ? "" : "; - {" + o.title + "}")).c_str(),
+                 in);
 }
 
 // Fields of a screen ---------------------------------------------------------------------------------------
@@ -206,7 +208,8 @@ void show_fields_of(const std::string& name, const std::string& told = "") {
     at("SCREEN").put(name);
     const record_ptr changes = find_in_directory(current_database(), name.c_str(), dd::type::modification);
     const record_ptr now = with_changes(delivered.get(), changes.get());
-    at("BEGIN").put(text_in(now.get(), columns::label, static_cast<int>(fixed_int(now.get(), ::screen::fixed::first_prompt))));
+    at("BEGIN").put(text_in(now.get(), columns::label,
+                            static_cast<int>(fixed_int(now.get(), ::screen::fixed::first_prompt))));
     int line = 0;
     for (const int prompt : prompts_to_show(delivered.get())) {
       at("FIELD").put(text_in(delivered.get(), columns::label, prompt), ++line);
@@ -434,7 +437,8 @@ const form own_menu_form{"OWNMENU", is_administrator, show_entries, file_entries
 
 int take_screen() {
   const std::string typed = trimmed_text(at("SCREEN")), shown = as_shown(at("SCREEN")).text();
-  if (current_pws()->reqevent == field_event::esc || !text_compare_nocase(typed.c_str(), shown.c_str())) return 0;
+  if (current_pws()->reqevent == field_event::esc || !text_compare_nocase(typed.c_str(), shown.c_str()))
+    return 0;
   if (!typed.empty() && !delivered_screen(typed)) {
     refuse("There is no screen " + typed + " to change.", at("SCREEN"));
     at("SCREEN").put(shown);

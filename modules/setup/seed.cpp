@@ -20,8 +20,8 @@ constexpr std::initializer_list<const char*> rule_columns = {"SPECIE", "CATEGORY
 constexpr std::initializer_list<const char*> treatment_columns = {"CODE", "MEANING"};
 constexpr int longest_list = 4999;
 
-void show_line(record_buffer* screen, const std::initializer_list<const char*>& columns, const std::string& text,
-               int line) {
+void show_line(record_buffer* screen, const std::initializer_list<const char*>& columns,
+               const std::string& text, int line) {
   char item[500];
   int n = 0;
   for (const char* label : columns)
@@ -104,7 +104,8 @@ void show_codes_in(record_buffer* screen) {
     const record_ptr r(rcred(0, address));
     at("CODE").in(screen).put_linked(text_in(r.get(), code::text::code), address, ++line);
     at("MEANING").in(screen).put(text_in(r.get(), code::text::description), line);
-    at("DORMANT").in(screen).put(fixed_int(r.get(), code::fixed::flags) & code::flags::dormant ? "X" : "", line);
+    at("DORMANT").in(screen).put(fixed_int(r.get(), code::fixed::flags) & code::flags::dormant ? "X" : "",
+                                 line);
   }
 }
 
@@ -136,7 +137,8 @@ bool file_codes() {
     if (text.empty() && !trimmed_text(at("MEANING"), line).empty())
       return refuse("Which code means this?", at("CODE"), line);
     for (int other = 1; other < line && !text.empty(); ++other)
-      if (trimmed_text(at("CODE"), other) == text) return refuse(text + " stands here twice.", at("CODE"), line);
+      if (trimmed_text(at("CODE"), other) == text)
+        return refuse(text + " stands here twice.", at("CODE"), line);
   }
   return file_whole(code_columns, show_codes_in, write_codes);
 }
@@ -170,7 +172,8 @@ bool file_commissions() {
                     [&] { return put_module_setting(0, "inventory", "TX", 0, nullptr, list.c_str()) != 0; });
 }
 
-// What processing sheets offer: charges for cleaning, work with what it costs, and the company's kinds of sheets
+// What processing sheets offer: charges for cleaning, work with what it costs, and the company's kinds of
+// sheets
 
 const std::initializer_list<const char*> charge_columns = {"SPECIE", "CHARGE", "NAME", "UNIT",   "RATE",
                                                            "PER",    "TYPES",  "LOTS", "ACCOUNT"},
@@ -191,18 +194,19 @@ bool file_seed_lists() {
   std::string lists[std::size(seed_lists)];
   for (std::size_t n = 0; n < std::size(seed_lists); ++n) {
     if (!add_lines(seed_lists[n].columns, lists[n])) return false;
-    if (lists[n].size() > longest_list) return refuse("There are too many lines.", at(*seed_lists[n].columns.begin()));
+    if (lists[n].size() > longest_list)
+      return refuse("There are too many lines.", at(*seed_lists[n].columns.begin()));
   }
-  return file_whole({"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT", "TASK", "COST",
-                     "KIND"},
-                    show_seed_lists_in, [&] {
-                      return all_or_nothing(0, [&] {
-                        for (std::size_t n = 0; n < std::size(seed_lists); ++n)
-                          if (!put_module_setting(0, "process", seed_lists[n].key, 0, nullptr, lists[n].c_str()))
-                            return false;
-                        return true;
-                      });
-                    });
+  return file_whole(
+      {"SPECIE", "CHARGE", "NAME", "UNIT", "RATE", "PER", "TYPES", "LOTS", "ACCOUNT", "TASK", "COST", "KIND"},
+      show_seed_lists_in, [&] {
+        return all_or_nothing(0, [&] {
+          for (std::size_t n = 0; n < std::size(seed_lists); ++n)
+            if (!put_module_setting(0, "process", seed_lists[n].key, 0, nullptr, lists[n].c_str()))
+              return false;
+          return true;
+        });
+      });
 }
 
 // The accounts that the payments of an order's two cards go to
@@ -232,8 +236,11 @@ bool file_card_accounts() {
 
 }
 
-const form treatments_form{"TREATMENTS", is_administrator, [] { show_treatments_in(nullptr); }, file_treatments};
+const form treatments_form{"TREATMENTS", is_administrator, [] { show_treatments_in(nullptr); },
+                           file_treatments};
 const form codes_form{"CODES", is_administrator, [] { show_codes_in(nullptr); }, file_codes};
-const form commission_form{"COMMISSION", is_administrator, [] { show_commissions_in(nullptr); }, file_commissions};
-const form seed_lists_form{"SEEDLISTS", is_administrator, [] { show_seed_lists_in(nullptr); }, file_seed_lists};
+const form commission_form{"COMMISSION", is_administrator, [] { show_commissions_in(nullptr); },
+                           file_commissions};
+const form seed_lists_form{"SEEDLISTS", is_administrator, [] { show_seed_lists_in(nullptr); },
+                           file_seed_lists};
 const form card_accounts_form{"CARDACCT", is_administrator, show_card_accounts, file_card_accounts};

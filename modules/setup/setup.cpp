@@ -26,8 +26,8 @@ int ini() {
   PWS* const task = current_pws();
   for (const form* f :
        {&users_form, &password_form, &defaults_form, &settings_form, &period_form, &series_form, &rates_form,
-        &taxes_form, &station_form, &preferences_form, &pay_taxes_form, &wage_codes_form, &treatments_form, &codes_form,
-        &card_accounts_form, &commission_form, &seed_lists_form, &fields_form, &own_menu_form}) {
+        &taxes_form, &station_form, &preferences_form, &pay_taxes_form, &wage_codes_form, &treatments_form,
+        &codes_form, &card_accounts_form, &commission_form, &seed_lists_form, &fields_form, &own_menu_form}) {
     if (text_compare_nocase(f->screen, task->screen_name) || !f->allowed()) continue;
     task->module_blocks[M_SETUP] = heap_alloc(task->private_heap, sizeof(setup_block));
     block() = {f, rctmp()};

@@ -11,8 +11,8 @@ struct form {
   bool (*file)();     // true: written, and the screen ends
 };
 extern const form users_form, password_form, defaults_form, settings_form, period_form, series_form,
-    rates_form, taxes_form, station_form, preferences_form, pay_taxes_form, wage_codes_form, treatments_form, codes_form, card_accounts_form, seed_lists_form,
-    commission_form, fields_form, own_menu_form;
+    rates_form, taxes_form, station_form, preferences_form, pay_taxes_form, wage_codes_form, treatments_form,
+    codes_form, card_accounts_form, seed_lists_form, commission_form, fields_form, own_menu_form;
 
 bool is_administrator();
 
