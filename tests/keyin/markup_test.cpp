@@ -13,6 +13,7 @@
 #include "platform/drawing.h"
 #include "platform/printers.h"
 #include "screen/screen.h"
+#include "tests/fixtures/painted.h"
 #include "tests/fixtures/with_main_thread.h"
 
 static global_record& global = *get_global_record();
@@ -57,19 +58,7 @@ struct markup : testing::Test {
         if (colour_at(dc, x, y) == c) return true;
     return false;
   }
-  box painted() const {
-    int left = 600, top = 60, right = -1, bottom = -1;
-    for (int y = 0; y < 60; y++) {
-      for (int x = 0; x < 600; x++) {
-        if (colour_at(dc, x, y) == white) continue;
-        left = std::min(left, x);
-        right = std::max(right, x);
-        top = std::min(top, y);
-        bottom = std::max(bottom, y);
-      }
-    }
-    return {left, top, right - left + 1, bottom - top + 1};
-  }
+  box painted() const { return ::painted(dc); }
 
   PWS* const task = CreatePWS(nullptr);
   device_context* dc;

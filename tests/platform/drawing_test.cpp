@@ -4,6 +4,8 @@
 
 #include <thread>
 
+#include "tests/fixtures/painted.h"
+
 constexpr colour black = rgb(0, 0, 0), white = rgb(255, 255, 255), red = rgb(255, 0, 0),
                  blue = rgb(0, 0, 255);
 
@@ -13,30 +15,6 @@ struct context {
   operator device_context*() const { return dc; }
   device_context* dc;
 };
-
-// The pixels of a context, to compare.
-static std::vector<std::uint32_t> pixels(const device_context* dc, box part) {
-  picture* taken = take_picture(dc, part);
-  std::vector<std::uint32_t> all(pixels_of(taken), pixels_of(taken) + part.width * part.depth);
-  destroy_picture(taken);
-  return all;
-}
-
-// Which box the pixels of another colour than white fill.
-static box painted(const device_context* dc) {
-  const device_size size = size_of(dc);
-  int left = size.width, top = size.depth, right = -1, bottom = -1;
-  for (int y = 0; y < size.depth; y++) {
-    for (int x = 0; x < size.width; x++) {
-      if (colour_at(dc, x, y) == white) continue;
-      left = std::min(left, x);
-      right = std::max(right, x);
-      top = std::min(top, y);
-      bottom = std::max(bottom, y);
-    }
-  }
-  return {left, top, right - left + 1, bottom - top + 1};
-}
 
 static bool operator==(const box& a, const box& b) {
   return a.x == b.x && a.y == b.y && a.width == b.width && a.depth == b.depth;
@@ -75,11 +53,11 @@ TEST(drawing, four_threads_at_once_give_the_same_picture_each_time) {
       });
     }
     for (std::thread& t : threads) t.join();
-    for (int t = 0; t < 4; t++) painted_together.push_back(pixels(shared, {200 * t, 0, 200, 600}));
+    for (int t = 0; t < 4; t++) painted_together.push_back(pixels_in(shared, {200 * t, 0, 200, 600}));
   }
   context alone(200, 600);
   paint_all(alone, 0);
-  const auto wanted = pixels(alone, {0, 0, 200, 600});
+  const auto wanted = pixels_in(alone, {0, 0, 200, 600});
   for (const auto& picture : painted_together) EXPECT_TRUE(picture == wanted);
 }
 
@@ -219,7 +197,7 @@ TEST(drawing, copies_stretch_blend_and_leave_out) {
   fill_box(from, {0, 0, 10, 10}, find_brush(red));
   fill_box(from, {10, 0, 10, 10}, find_brush(blue));
   copy_box(to, {0, 0, 20, 10}, from, {0, 0, 20, 10});
-  EXPECT_EQ(pixels(to, {0, 0, 20, 10}), pixels(from, {0, 0, 20, 10}));
+  EXPECT_EQ(pixels_in(to, {0, 0, 20, 10}), pixels_in(from, {0, 0, 20, 10}));
 
   copy_box(to, {0, 20, 60, 30}, from, {0, 0, 20, 10});
   EXPECT_EQ(colour_at(to, 15, 35), red);

@@ -49,14 +49,6 @@ bool holds(int db, mlDMA at, int n) {
   return r && name_of(n) == occ_text(r.get(), 1, 1) && std::to_string(n) == occ_text(r.get(), 2, 1);
 }
 
-std::string contents(const std::string& file) {
-  const disk_file f = disk_open(file.c_str(), file_mode::read_only);
-  std::string all(static_cast<std::size_t>(disk_size(f)), 0);
-  disk_read(f, 0, all.data(), all.size());
-  disk_close(f);
-  return all;
-}
-
 // What holds only zeros, most of the journal, is left out: it reads the same.
 void put_file(const std::string& file, const std::string& all) {
   static const std::string zeros(1 << 16, 0);
@@ -94,7 +86,7 @@ struct damaged : testing::Test {
     half = header.journal_size;
     EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
     kelclose(db);
-    bytes = contents(sound);
+    bytes = bytes_in(sound);
     messages.clear();
   }
   static void TearDownTestSuite() {
@@ -299,7 +291,7 @@ TEST_F(damaged, file_that_was_cut_short_is_never_written) {
       add(db, count);
       kelclose(db);
     }
-    EXPECT_TRUE(contents(path) == cut) << part;
+    EXPECT_TRUE(bytes_in(path) == cut) << part;
   }
 }
 

@@ -102,13 +102,6 @@ const std::string path = "/tmp/journal_test." + std::to_string(getpid()) + ".dat
 constexpr int things = 41;
 constexpr std::uint32_t half = 256 << 10;
 
-std::string contents(const std::string& file) {
-  const disk_file f = disk_open(file.c_str(), file_mode::read_only);
-  std::string all(static_cast<std::size_t>(disk_size(f)), 0);
-  disk_read(f, 0, all.data(), all.size());
-  disk_close(f);
-  return all;
-}
 void put_file(const std::string& file, const std::string& all) {
   const disk_file f = disk_open(file.c_str(), file_mode::create | file_mode::truncate);
   disk_write(f, 0, all.data(), all.size());
@@ -165,7 +158,7 @@ struct journal : testing::Test {
     struct stat is;
     ASSERT_EQ(stat(path.c_str(), &is), 0);
     const std::lock_guard hold(device.guard);
-    kept = contents(path);
+    kept = bytes_in(path);
     device.unkept.clear();
     device.file = is.st_ino;
   }
@@ -174,7 +167,7 @@ struct journal : testing::Test {
 
 TEST_F(journal, nothing_is_filed_in_a_file_that_was_replaced) {
   EXPECT_TRUE(add(db, 0));
-  put_file(copy, contents(path));
+  put_file(copy, bytes_in(path));
   ASSERT_TRUE(disk_rename(copy.c_str(), path.c_str()));
   EXPECT_FALSE(add(db, 1));
   ASSERT_FALSE(messages.empty());
@@ -348,7 +341,7 @@ TEST_F(journal, failure_that_another_thread_is_told_counts_for_all) {
 TEST_F(journal, stands_in_its_places_when_a_station_ends_or_rests) {
   const auto without_journal = [&] {
     file_header h;
-    std::string all = contents(path);
+    std::string all = bytes_in(path);
     std::memcpy(&h, all.data(), sizeof h);
     std::fill_n(all.begin() + static_cast<std::ptrdiff_t>(h.journal), 2 * half, 0);
     const std::uint64_t first = 1;
@@ -375,7 +368,7 @@ TEST_F(journal, damage_is_told_and_mended) {
   constexpr int count = 100;
   make(1 << 20);
   for (int n = 0; n < count; ++n) ASSERT_TRUE(add(db, n));
-  const std::string sound = contents(path);
+  const std::string sound = bytes_in(path);
   file_header h;
   std::memcpy(&h, sound.data(), sizeof h);
   // What the tables are made of stands in its places in a real company.
@@ -404,13 +397,13 @@ TEST_F(journal, damage_is_told_and_mended) {
     } else {
       ++told;
       EXPECT_FALSE(messages.empty());
-      EXPECT_TRUE(contents(copy) == bad);
+      EXPECT_TRUE(bytes_in(copy) == bad);
       EXPECT_GT(check_journal(copy.c_str(), [](const char*) {}), 0);
       std::string said;
       const auto tell = [&](const char* text) { said += text + std::string("\n"); };
       again = mend_journal(copy.c_str(), tell);
       ASSERT_GT(again, 0) << said;
-      EXPECT_TRUE(contents(copy + ".damaged") == bad);
+      EXPECT_TRUE(bytes_in(copy + ".damaged") == bad);
       EXPECT_EQ(mend_database(again, tell), 0) << said;
       const int gone = missing(again, count);
       EXPECT_LE(gone, round % 4 < 2 ? 0 : 6) << said;
@@ -430,7 +423,7 @@ TEST_F(journal, damage_is_told_and_mended) {
 // The user was told that the last one is filed.
 TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
   for (int n = 0; n < 3; ++n) ASSERT_TRUE(add(db, n));
-  const std::string sound = contents(path);
+  const std::string sound = bytes_in(path);
   file_header h;
   std::memcpy(&h, sound.data(), sizeof h);
   std::vector<std::size_t> entries{h.journal};
@@ -587,7 +580,7 @@ TEST_F(journal, death_between_the_halves_costs_a_lone_station_nothing) {
   while (holds(db, filed)) ++filed;
   EXPECT_GT(filed, 300);
   for (const int until = filed + 10; filed < until; ++filed) EXPECT_TRUE(add(db, filed));
-  put_file(copy, contents(path));
+  put_file(copy, bytes_in(path));
   const int again = kelopen(copy.c_str());
   EXPECT_EQ(missing(again, filed), 0);
   kelclose(again);
@@ -597,7 +590,7 @@ TEST_F(journal, damage_beside_a_station_at_work_never_reaches_the_places) {
   for (int n = 0; n < 50; ++n) ASSERT_TRUE(add(db, n));
   file_header h;
   kelin(db, 0, sizeof h, &h);
-  const std::size_t at = contents(path).find(name_of(20), h.journal);
+  const std::size_t at = bytes_in(path).find(name_of(20), h.journal);
   ASSERT_NE(at, std::string::npos);
   const disk_file f = disk_open(path.c_str(), 0);
   EXPECT_EQ(disk_write(f, at, "?", 1), 1);

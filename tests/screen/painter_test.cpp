@@ -14,6 +14,7 @@
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
+#include "tests/fixtures/painted.h"
 
 using columns = ::screen::text;
 static global_record& global = *get_global_record();
@@ -72,12 +73,7 @@ struct painter : testing::Test {
     return display_prompt(mode);
   }
 
-  std::vector<std::uint32_t> pixels(box part) const {
-    picture* taken = take_picture(dc, part);
-    std::vector<std::uint32_t> all(pixels_of(taken), pixels_of(taken) + part.width * part.depth);
-    destroy_picture(taken);
-    return all;
-  }
+  std::vector<std::uint32_t> pixels(box part) const { return pixels_in(dc, part); }
   std::vector<std::uint32_t> whole() const { return pixels({0, 0, 400, 300}); }
   std::uint32_t spot_at(int x, int y, int* line = nullptr, std::uint16_t* part = nullptr) {
     task->mousex = static_cast<std::int16_t>(x);

@@ -4,7 +4,6 @@
 #include "reportgen/definition_file.h"
 #include "reportgen/generator.h"
 #include "reportgen/references.h"
-#include "rptout/rptout.h"
 #include "runner/running.h"
 #include "scriptcomp/scriptcomp.h"
 #include "tables/emp.h"
@@ -14,36 +13,19 @@
 #include "tables/py.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
-#include "tests/fixtures/books.h"
-#include "tests/fixtures/zex_programs.h"
-#include "textops/textops.h"
+#include "tests/fixtures/reported_books.h"
 
 using namespace report_field;
 
 namespace {
 
-struct designer : books {
-  std::string printed_file = file + ".txt";
-  mlDMA anna = 0, bert = 0;
+struct designer : reported_books {
   data_lookup lookup;
 
   void SetUp() override {
-    books::SetUp();
-    anna = put_name(db, "ANNA", "Anna Ash");
-    bert = put_name(db, "BERT", "bert Birch");
-    put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
-    put_invoice(db, "1002", bert, date_text_to_day("02152026"), {123456});
-    put_invoice(db, "1003", anna, date_text_to_day("03152026"), {-500});
+    reported_books::SetUp();
     put_invoice(db, "1004", bert, date_text_to_day("04152026"), {700, 0, 1});
     lookup = read_lookup(db);
-  }
-  void TearDown() override {
-    forget_report();
-    report_area& area = *make_report_area();
-    *area.program_name = 0;
-    area.state = {};
-    disk_remove(printed_file.c_str());
-    books::TearDown();
   }
 
   // The pages that the report fills, without blanks at line ends and empty lines; or what is wrong with it.
@@ -66,16 +48,9 @@ struct designer : books {
     area.abort = 0;
     attach(std::move(started));  // its headings and footers are found through the report
     zex_run_main(p);
-    rpt_setup((destination + printed_file).c_str());
-    zex_run_entry(p, program_entry_number::print);
+    const std::string all = printed_by(p, program_entry_number::print, destination);
     forget_report();
     delete std::exchange(area.program, nullptr);
-    std::ifstream in(printed_file);
-    std::string all;
-    for (std::string line; std::getline(in, line);) {
-      line.erase(line.find_last_not_of(" \r\f") + 1);
-      if (!line.empty()) all += line + "\n";
-    }
     return all;
   }
 

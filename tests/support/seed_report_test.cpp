@@ -10,7 +10,7 @@
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -25,10 +25,9 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   sample_company company("seed");
   const int db = company.open();
   select_database(db);
-  const std::filesystem::path printed = company.folder / "printed";
-  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
+  const printed_papers printed(company);
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-  ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
+  ASSERT_TRUE(printed.begin(db));
 
   record_ptr r = new_record(db, variety::table, variety::text::number, "ZZSOY");
   occ_put_text2(r.get(), variety::text::variety_name, 1, "Gold");
@@ -61,15 +60,12 @@ TEST(stock_by_lot, goes_back_to_a_day) {
 
   for (const auto& [days_ago, line] :
        {std::pair{0, "A1 RJT 7.00 Lb|A17 DRM 60.00 Lb"}, {1, "A1 RJT 7.00 Lb|A17 DRM 100.00 Lb"}}) {
-    std::filesystem::remove_all(printed);
-    std::filesystem::create_directory(printed);
     char date[12];
     date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - days_ago), date);
     ASSERT_EQ(company.play("open LOTSTOCK\nenter " + std::string(date) +
                            " | ZZSOY | ZZSOY\npress F3\nexpect @L = Report Done\npress F9\nexpect menu"),
               "");
-    std::string text;
-    for (const std::string& name : files_in(printed)) text = squeezed(text_of_pdf(printed / name));
+    const std::string text = printed.text();
     EXPECT_NE(text.find("ZZSOY Gold free now: 69.00 Lb"), text.npos) << text;
     EXPECT_NE(text.find(line), text.npos) << text;
     EXPECT_NE(text.find("without a lot 9.00 Lb"), text.npos) << text;

@@ -2,40 +2,28 @@
 #include "bookkit/bookkit.h"
 #include "fstmt2/fstmt2.h"
 #include "tests/fixtures/invoices.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 
 namespace {
 
-struct statement_screens : invoices {
-  const std::filesystem::path printed = company.folder / "printed";
+struct statement_screens : invoice {
+  const printed_papers printed{company};
   const std::string year = [] {
     char date[12];
     return std::string(date_day_to_mmddyyyy(today(), date) + 4);
   }();
 
   void SetUp() override {
-    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
-    std::filesystem::create_directory(printed);
-    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
+    invoice::SetUp();
+    ASSERT_TRUE(printed.begin(db));
   }
   std::string print(const std::string& form, const std::string& fields = "") const {
     EXPECT_EQ(company.play("open STATEMENT\nenter " + form + " | 1231" + year + "\n" + fields +
                            "press F3 F9\nexpect menu"),
               "");
-    std::string all;
-    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
-    std::filesystem::remove_all(printed);
-    std::filesystem::create_directory(printed);
-    return all;
+    return printed.text();
   }
 };
-
-void expect_in(const std::string& text, std::initializer_list<const char*> parts) {
-  std::size_t at = 0;
-  for (const char* part : parts) ASSERT_NE(at = text.find(part, at), text.npos) << part << "\n" << text;
-}
-
 }
 
 TEST_F(statement_screens, a_form_is_copied_changed_and_printed) {
@@ -263,7 +251,7 @@ TEST_F(statement_screens, leave_out_closing_entries_when_asked) {
 // Paper has narrow letters for figures that are too wide; a file has more room. One for a spreadsheet has no
 // pages.
 TEST_F(statement_screens, keep_their_columns_in_a_text_file) {
-  const std::string text = printed / "trial.txt", csv = printed / "trial.csv";
+  const std::string text = printed.folder / "trial.txt", csv = printed.folder / "trial.csv";
   const auto written = [&](const std::string& file) {
     return "open STATEMENT\nenter TRIAL BALANCE | 1231" + year +
            "\ngo COMPANY:1\nenter branch.dat\npress F7\nexpect screen PRINTTOFILE\npress End "

@@ -12,9 +12,7 @@
 #include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/tj.h"
-#include "tests/fixtures/books.h"
-#include "tests/fixtures/zex_programs.h"
-#include "textops/textops.h"
+#include "tests/fixtures/reported_books.h"
 
 namespace {
 
@@ -46,38 +44,7 @@ void expect_all(std::initializer_list<example> examples, const std::string& befo
   for (const example& e : examples) EXPECT_EQ(run(before + e.text + behind), e.result) << e.text;
 }
 
-struct zex : books {
-  std::string printed_file = file + ".txt";
-  mlDMA anna = 0, bert = 0;
-
-  void SetUp() override {
-    books::SetUp();
-    anna = put_name(db, "ANNA", "Anna Ash");
-    bert = put_name(db, "BERT", "bert Birch");
-    put_invoice(db, "1001", bert, date_text_to_day("01152026"), {10000, 2550});
-    put_invoice(db, "1002", bert, date_text_to_day("02152026"), {123456});
-    put_invoice(db, "1003", anna, date_text_to_day("03152026"), {-500});
-  }
-  void TearDown() override {
-    forget_report();
-    *current_pws()->report_area->program_name = 0;
-    current_pws()->report_area->state = {};
-    disk_remove(printed_file.c_str());
-    books::TearDown();
-  }
-
-  std::string printed(zex_program* p, int entry = 2) {
-    rpt_setup(("F;" + printed_file).c_str());
-    zex_run_entry(p, entry);
-    std::ifstream in(printed_file);
-    std::string all;
-    for (std::string line; std::getline(in, line);) {
-      line.erase(line.find_last_not_of(" \r\f") + 1);
-      if (!line.empty()) all += line + "\n";
-    }
-    return all;
-  }
-};
+struct zex : reported_books {};
 
 TEST_F(zex, expressions) {
   expect_all(
@@ -258,7 +225,7 @@ TEST_F(zex, sample_report) {
   const program p = compiled(std::string(sample_head) + sample_body);
   ASSERT_EQ(zex_run_main(p.get()), zex_result::waits_for_screen);
   EXPECT_STREQ(zex_screen_name(p.get()), "RG_REPORT");
-  EXPECT_EQ(printed(p.get()),
+  EXPECT_EQ(printed_by(p.get()),
             "1001                                    125.50\n"
             "1002                                  1,234.56\n"
             "bert Birch                            1,360.06\n"
@@ -303,7 +270,7 @@ TEST_F(zex, an_export_has_all_lines_of_a_record) {
   const program p = compiled(text + "\n??str(chr(34));\nlinefeed(1)\n_DONE = 1\nformfeed(1)\nreturn", &said);
   ASSERT_TRUE(p) << said;
   zex_run_main(p.get());
-  EXPECT_EQ(printed(p.get(), 0), "\"04/01/2026\",\"256.00;0.32;0.07\",\"Line 1;Set in;Line 3\"\n");
+  EXPECT_EQ(printed_by(p.get(), 0), "\"04/01/2026\",\"256.00;0.32;0.07\",\"Line 1;Set in;Line 3\"\n");
   EXPECT_EQ(run("_SUBFIELD = 3\n_SUBFIELD = (_SUBFIELD + 1) / 2\nsay(_SUBFIELD)"), "3");
 }
 
@@ -336,7 +303,7 @@ TEST_F(zex, brackets_hide_what_a_program_says_and_not_what_it_prints) {
     formfeed(1)
     return)zex");
   zex_run_main(p.get());
-  EXPECT_EQ(printed(p.get(), 0), "Oats, [[old crop]]\nall, {new} crop\n");
+  EXPECT_EQ(printed_by(p.get(), 0), "Oats, [[old crop]]\nall, {new} crop\n");
 }
 
 // Confinement ----------------------------------------------------------------------------------------------

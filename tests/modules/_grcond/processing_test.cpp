@@ -1,7 +1,6 @@
 // Seed that is received, cleaned, composed and written down, on a sample company.
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <thread>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "modules/document/records.h"
@@ -12,6 +11,7 @@
 #include "tables/seed_entry.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/scale.h"
@@ -2324,10 +2324,7 @@ TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_b
     for (int n = 0; n < 12; ++n) steps += miller.deed();
     return std::pair{company.play(steps), miller.take_all_back()};
   };
-  std::array<std::pair<std::string, std::string>, 3> done;
-  std::vector<std::thread> stations;
-  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { done[n] = work(n + 1); });
-  for (std::thread& t : stations) t.join();
+  const auto done = at_stations(3, work);
   EXPECT_EQ(company.check(), "");
   for (const auto& [said, taken_back] : done) {
     EXPECT_EQ(said, "");

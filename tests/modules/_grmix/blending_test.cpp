@@ -1,7 +1,6 @@
 // Lots that are blended, on a sample company.
 #include <gtest/gtest.h>
 #include <chrono>
-#include <thread>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "grkit/pure_seed.h"
@@ -9,6 +8,7 @@
 #include "slotio/items.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
@@ -1264,10 +1264,7 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
     for (int n = 0; n < 12; ++n) steps += miller.deed();
     return std::pair{company.play(steps), miller.take_all_back()};
   };
-  std::array<std::pair<std::string, std::string>, 3> done;
-  std::vector<std::thread> stations;
-  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { done[n] = work(n + 1); });
-  for (std::thread& t : stations) t.join();
+  const auto done = at_stations(3, work);
   EXPECT_EQ(company.check(), "");
   for (const auto& [said, taken_back] : done) {
     EXPECT_EQ(said, "");

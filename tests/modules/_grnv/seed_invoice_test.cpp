@@ -1,10 +1,10 @@
 // Seed that is sold, shipped from orders, brought back and paid, on a sample company.
 #include <gtest/gtest.h>
-#include <thread>
 #include "rightskit/rightskit.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/dying_station.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -489,21 +489,16 @@ TEST_F(seed_seller, takes_nothing_from_the_stock_for_what_is_no_seed) {
 }
 
 struct seed_seller_with_forms : seed_seller {
-  const std::filesystem::path printed = company.folder / "printed";
+  const printed_papers printed{company};
 
   void print_after_filing(const char* forms) {
-    std::filesystem::create_directory(printed);
-    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
     const int db = company.open();
     ASSERT_TRUE(create_administrator("IRIS", "secret") && sign_on("IRIS", "secret"));
-    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", forms));
+    ASSERT_TRUE(printed.begin(db, forms));
     company.close();
   }
   void expect_printed(std::initializer_list<const char*> parts) const {
-    std::string all;
-    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
-    std::filesystem::remove_all(printed);
-    std::filesystem::create_directory(printed);
+    const std::string all = printed.text();
     for (const char* part : parts) EXPECT_NE(all.find(part), all.npos) << part << "\n" << all;
   }
 };
@@ -572,11 +567,7 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
     }
     return company.play(steps, "IRIS");
   };
-  std::array<std::string, 3> said;
-  std::vector<std::thread> stations;
-  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { said[n] = work(n + 1); });
-  for (std::thread& t : stations) t.join();
-  EXPECT_EQ(said, (std::array<std::string, 3>{}));
+  EXPECT_EQ(at_stations(3, work), std::vector<std::string>(3));
   EXPECT_EQ(company.check(), "");
 }
 

@@ -377,13 +377,9 @@ TEST_F(seed_till_with_devices, shows_the_sale_and_opens_the_drawer) {
 
 // 1000 pounds of bromegrass lie on the scale: of a lot that is sold by pure live seed that many less count.
 TEST(seed_scale, tells_the_quantity_of_a_line) {
-  const pole_display scale;
+  const steady_scale scale("ST,GS,+  1000.0 lb\r\n");
   sample_company company("seed");
-  company.set_station("SCALE PORT=" + scale.port + ",9600");
-  const std::jthread sending([&](std::stop_token stop) {
-    constexpr char line[] = "ST,GS,+  1000.0 lb\r\n";
-    for (; !stop.stop_requested(); usleep(10'000)) std::ignore = write(scale.device, line, sizeof line - 1);
-  });
+  company.set_station("SCALE PORT=" + scale.port);
   EXPECT_EQ(company.play(R"(pass this season
 open NV
 enter LINDEN

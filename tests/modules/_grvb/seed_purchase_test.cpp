@@ -1,13 +1,13 @@
 // Seed that is ordered, received and paid, on a sample company.
 #include "tables/seed_purchase.h"
-#include <thread>
 #include "rightskit/rightskit.h"
 #include "seed_buyer.h"
 #include "seedstock/line_matching.h"
 #include "tables/lot.h"
 #include "tables/seed_purchase_order.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
-#include "tests/fixtures/pole_display.h"
+#include "tests/fixtures/scale.h"
 
 namespace {
 
@@ -1262,11 +1262,7 @@ TEST_F(seed_buyer, leaves_sound_books_when_three_stations_work_at_once) {
     for (int n = 0; n < 14; ++n) steps += buyer.deed();
     return company.play(steps, "IRIS");
   };
-  std::array<std::string, 3> said;
-  std::vector<std::thread> stations;
-  for (int n = 0; n < 3; ++n) stations.emplace_back([&, n] { said[n] = work(n + 1); });
-  for (std::thread& t : stations) t.join();
-  EXPECT_EQ(said, (std::array<std::string, 3>{}));
+  EXPECT_EQ(at_stations(3, work), std::vector<std::string>(3));
   EXPECT_EQ(company.check(), "");
   expect_receipts_add_up(company.open(), "3001");
 }
@@ -1327,12 +1323,8 @@ TEST_F(seed_buyer, files_no_more_lines_than_an_invoice_can_have) {
 
 // Of 1000 pounds of bromegrass 815.8 are pure live seed. This corn has 1580 seeds a pound, and a bag 80000.
 TEST_F(seed_buyer, weighs_what_comes) {
-  const pole_display scale;
-  company.set_station("SCALE PORT=" + scale.port + ",9600");
-  const std::jthread sending([&](std::stop_token stop) {
-    constexpr char line[] = "ST,GS,+  1000.0 lb\r\n";
-    for (; !stop.stop_requested(); usleep(10'000)) std::ignore = write(scale.device, line, sizeof line - 1);
-  });
+  const steady_scale scale("ST,GS,+  1000.0 lb\r\n");
+  company.set_station("SCALE PORT=" + scale.port);
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | X-1\ngo IN:1\nenter BRM40.B7\ngo QO:1\npress F12\n"
                    "expect QR:1 = 1000\nclick Receiving\ngo PL:1\nexpect QR:1 = 815.8\ngo QR:1\nenter 1\n"

@@ -1,7 +1,5 @@
 // Seed documents are filed while the clerk types on: here somebody has locked a lot that they need.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
 
 #include <future>
 
@@ -10,7 +8,7 @@
 #include "tables/gl.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase.h"
-#include "tests/fixtures/session.h"
+#include "tests/fixtures/dying_station.h"
 
 namespace {
 
@@ -216,21 +214,14 @@ TEST_F(held_up, what_can_not_be_filed_comes_back_as_it_was_typed) {
 
 TEST_F(held_up, a_station_that_dies_meanwhile_leaves_no_order_that_is_only_a_number) {
   ASSERT_EQ(company.play(""), "");
-  const std::string script = company.folder / "killed.script", program = built("kelmar");
-  std::ofstream(script) << "sign on ANNA secret\n" + at_the_desk +
-                               "enter LINDEN | | 10 | ALF301.A26\npress F10\n" + "expect ON = 26002\n" +
-                               mark("left.png") + "wait 100000\n";
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
   record_ptr lot = lock_lot("A26");
   ASSERT_TRUE(lot);
-  const pid_t station = fork();
-  if (!station)
-    _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+  dying_station station(company, "sign on ANNA secret\n" + at_the_desk +
+                                     "enter LINDEN | | 10 | ALF301.A26\npress F10\nexpect ON = 26002\n" +
+                                     mark("left.png") + "wait 100000\n");
   await("left.png");
-  EXPECT_EQ(waitpid(station, nullptr, WNOHANG), 0);
-  kill(station, SIGKILL);
-  waitpid(station, nullptr, 0);
+  EXPECT_TRUE(station.lives());
+  station.die();
   lot.reset();
   EXPECT_FALSE(mlfirst(db, get_global_record()->tables[T_SEED_ORDER][db].number));
   EXPECT_EQ(company.play("pass Filing broke off\n" + at_the_desk + "expect ON = 26001"), "");

@@ -11,7 +11,7 @@
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
 #include "tests/fixtures/own_screens.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 
 namespace {
 
@@ -845,7 +845,9 @@ TEST_F(journal_entry, is_imported_from_a_file) {
                          "two.txt\nexpect AC:3 empty\n"
                          "press F6\n" +
                          told("Continue processing import file", "Y") +
-                         "expect NM = KEYSTONE\npress F6\nexpect NM empty"),
+                         "expect NM = KEYSTONE\npress F6\nexpect NM empty\n"
+                         "go IMP\nenter /another/folder/two.txt\n" +
+                         told("Import file not found")),
             "");
   write("days.txt", "\t033126\t6100\t1.00\n\t040126\t1020\t-1.00\n");
   ASSERT_EQ(company.play("open JN\ngo IMP\nenter days.txt\n" +
@@ -891,10 +893,8 @@ TEST_F(journal_entry, is_imported_from_a_file) {
 
 // The script tells what is done; the figures were added up by hand from it.
 TEST_F(journal_entry, makes_a_bookkeepers_day) {
-  const std::filesystem::path printed = company.folder / "printed";
-  std::filesystem::create_directory(printed);
-  setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
-  put_setting(db, "PDF FOLDER", printed.c_str());
+  const printed_papers printed(company);
+  ASSERT_TRUE(printed.begin(db));
   add_job("SHED");
   add_job("FENCE");
   put_setting(db, "FIRM CODE", "KESTOVARN");
@@ -921,8 +921,7 @@ TEST_F(journal_entry, makes_a_bookkeepers_day) {
   EXPECT_EQ(stock(),
             (figures{{"SHOVEL", -3'0000}, {"HOSE", -2'0000}, {"RAKE", -5'0000}, {"GLOVES", -10'0000}}));
 
-  std::string statements;
-  for (const std::string& name : files_in(printed)) statements += squeezed(text_of_pdf(printed / name));
+  const std::string statements = printed.text();
   const char* const told[] = {
       "Account This month Year to date % of sales Planned Above plan",  // the one with the plan
       "Total utilities -11.50 441.10 0.00 400.00 41.10",

@@ -1,5 +1,4 @@
 // Jobs of the sample company: their tree, what they are charged, and the invoices that bill it.
-#include <future>
 
 #include "bookkit/bookkit.h"
 #include "jobcost/charges.h"
@@ -8,6 +7,7 @@
 #include "tables/defaults.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/jobs.h"
 
 namespace {
@@ -1183,9 +1183,7 @@ TEST_F(jobs, are_billed_once_by_stations_that_do_so_together) {
                            (clerk.roll(2) ? "press F8\n" : ""));
     return said;
   };
-  std::vector<std::future<std::string>> stations;
-  for (int seed = 1; seed <= 4; ++seed) stations.push_back(std::async(std::launch::async, station, seed));
-  for (auto& s : stations) EXPECT_EQ(s.get(), "");
+  EXPECT_EQ(at_stations(4, station), std::vector<std::string>(4));
   amount open = 0;
   for_each_charging(db, read_job("J200").get(), [&](const charging_document& d) {
     for (const job_charge& line : d.lines) open += line.invoice ? 0 : line.booked;

@@ -2,7 +2,7 @@
 #include "corekit/corekit.h"
 #include "exports.h"
 #include "tests/fixtures/invoices.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 
 namespace {
 
@@ -30,18 +30,10 @@ struct orders : invoices {
     return current_pws()->request_text;
   }
 
-  // Forms go into a folder from now on, and `filed` prints those that `letters` name.
-  const std::filesystem::path printed = company.folder / "printed";
+  const printed_papers printed{company};
   void print_when_filed(const char* letters) const {
-    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
-    std::filesystem::create_directory(printed);
     ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()) && put_setting(db, "PIM", letters));
-  }
-  std::string forms() const {
-    std::string all;
-    for (const std::string& name : files_in(printed)) all += squeezed(text_of_pdf(printed / name));
-    return all;
+    ASSERT_TRUE(printed.begin(db, letters));
   }
 };
 
@@ -588,7 +580,7 @@ TEST_F(orders, keep_their_currency_for_their_invoices_too) {
                          "enter 10.01\ngo QO:2\nenter 2 | BEDKIT\nexpect XP:1 = 30.03\nexpect GT = 209.05\n" +
                          filed + "expect FX empty\nenter BAKER\ngo QO:1\nenter 1 | RAKE\n" + filed),
             "");
-  const std::string form = forms();
+  const std::string form = printed.text();
   for (const char* part : {"Currency CAD", "3 10.01 30.03", "Total CAD 209.05"})
     EXPECT_NE(form.find(part), form.npos) << part << "\n" << form;
   const auto prices = [&] {
@@ -1386,8 +1378,8 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     expect GT = 1,392.81
     press F9)"),
             "");
-  EXPECT_EQ(files_in(printed).size(), 4u);
-  const std::string printed_forms = forms();
+  EXPECT_EQ(printed.count(), 4u);
+  const std::string printed_forms = printed.text();
   for (const char* part : {"Quotation", "Quote no. Q302", "Freight 1 40.00 40.00", "Total $1,000.61",
                            "Order Acknowledgement", "Total $1,392.81", "Picking List"})
     EXPECT_NE(printed_forms.find(part), printed_forms.npos) << part << "\n" << printed_forms;

@@ -1,7 +1,7 @@
 // A day of invoices on one station and on four, and stations that die while they file.
-#include <future>
 #include <set>
 
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/invoices.h"
 
@@ -59,12 +59,10 @@ TEST_F(clerks_day, ends_with_the_figures_worked_out_beforehand) {
 
 TEST_F(clerks_day, ends_the_same_on_four_stations_at_once) {
   ASSERT_EQ(company.play(""), "");
-  std::vector<std::future<std::string>> stations;
-  for (const std::string& shift : shifts())
-    stations.push_back(std::async(std::launch::async,
-                                  [this, shift] { return company.play("pass has been used\n" + shift); }));
-  ASSERT_EQ(stations.size(), 4u);
-  for (auto& station : stations) EXPECT_EQ(station.get(), "");
+  const std::vector<std::string> all = shifts();
+  ASSERT_EQ(all.size(), 4u);
+  const auto work = [&](int n) { return company.play("pass has been used\n" + all[n - 1]); };
+  EXPECT_EQ(at_stations(4, work), std::vector<std::string>(4));
   expect_the_days_figures();
 }
 

@@ -1,5 +1,5 @@
 // What customers get: invoices, orders and receipts, filed on the sample company's screens and read back from
-// the PDF that they print to. FORMS_KEPT names a folder for those, to look at them.
+// the PDF that they print to. PAPERS_KEPT names a folder for those, to look at them.
 #include <future>
 
 #include "bookkit/bookkit.h"
@@ -7,47 +7,25 @@
 #include "tables/ko.h"
 #include "tables/py.h"
 #include "tests/fixtures/invoices.h"
-#include "tests/fixtures/reports.h"
+#include "tests/fixtures/printed_papers.h"
 
 namespace {
 
 const std::string filed = "press F10\nexpect NM empty\n",
                   filed_and_printed = "press F10\nexpect screen NV\nexpect NM empty\n";
 
-struct forms : invoices {
-  const std::filesystem::path printed = company.folder / "printed";
+struct forms : invoice {
+  const printed_papers printed{company};
 
   void SetUp() override {
-    setenv("CUPS_SERVER", (company.folder / "nobody").c_str(), 1);
-    std::filesystem::create_directory(printed);
-    ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-    ASSERT_TRUE(put_setting(db, "PDF FOLDER", printed.c_str()));
-  }
-
-  // Of all that was printed since the last look, squeezed.
-  std::string pages() const {
-    std::string all;
-    for (const std::string& name : files_in(printed)) {
-      all += squeezed(text_of_pdf(printed / name));
-      static int count = 0;
-      if (const char* kept = std::getenv("FORMS_KEPT"))
-        std::filesystem::copy(printed / name, std::string(kept) + "/" + std::to_string(++count) + ".pdf");
-    }
-    std::filesystem::remove_all(printed);
-    std::filesystem::create_directory(printed);
-    return all;
+    invoice::SetUp();
+    ASSERT_TRUE(printed.begin(db));
   }
   std::string print(const std::string& fields, const std::string& user = "ANNA") const {
     EXPECT_EQ(company.play("open PRT115\nenter " + fields + "\npress F3 F9\nexpect menu", user), "");
-    return pages();
+    return printed.text();
   }
 };
-
-// These, in this order.
-void expect_in(const std::string& text, std::initializer_list<const char*> parts) {
-  std::size_t at = 0;
-  for (const char* part : parts) ASSERT_NE(at = text.find(part, at), text.npos) << part << "\n" << text;
-}
 
 TEST_F(forms, an_invoice_prints_when_it_is_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "8"));
@@ -56,11 +34,12 @@ TEST_F(forms, an_invoice_prints_when_it_is_filed) {
                    filed_and_printed + "enter PIKE\nmessage CASH sale\nanswer\ngo QO:1\nenter 1 | HOSE\n" +
                    filed_and_printed + "enter MILLER | | 1 | RAKE\ngo TA\nenter 0.55\n" + filed_and_printed),
       "");
-  expect_in(pages(), {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001",
-                      "Ruth Baker|412 Elm St", "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|",
-                      "12.5 12.5 3.50 43.75|", "62.00 62.00|", "Canvas gloves 1 1|", "Subtotal 155.75",
-                      "Sales tax 7% 10.90", "Please pay by", "Total $166.65", "page 1|#", "Invoice no. 1002",
-                      "Paid -4", "Balance due $0.00", "Invoice no. 1003", "Sales tax 0.55"});
+  expect_in(
+      printed.text(),
+      {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001", "Ruth Baker|412 Elm St", "PO-7",
+       "SHOVEL Long-handle shovel 2 2 25.00 50.00|", "12.5 12.5 3.50 43.75|", "62.00 62.00|",
+       "Canvas gloves 1 1|", "Subtotal 155.75", "Sales tax 7% 10.90", "Please pay by", "Total $166.65",
+       "page 1|#", "Invoice no. 1002", "Paid -4", "Balance due $0.00", "Invoice no. 1003", "Sales tax 0.55"});
 }
 
 TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
@@ -92,9 +71,9 @@ TEST_F(forms, a_report_of_the_designer_takes_the_place_of_the_form_and_has_that_
   const std::string baker = "open NV\nenter BAKER | | 1 | RAKE\n" + filed_and_printed,
                     miller = "enter MILLER | | 1 | RAKE\n" + filed_and_printed;
   ASSERT_EQ(company.play(report + columns + into_menu + baker + miller), "");
-  EXPECT_EQ(pages(), "Invoice Name|1001 Ruth Baker|#Invoice Name|1002 Miller Farms|#");
+  EXPECT_EQ(printed.text(), "Invoice Name|1001 Ruth Baker|#Invoice Name|1002 Miller Farms|#");
   ASSERT_EQ(company.play(report + sorted + into_menu + baker), "");
-  EXPECT_EQ(pages(), "Invoice Name|1003 Ruth Baker|#");
+  EXPECT_EQ(printed.text(), "Invoice Name|1003 Ruth Baker|#");
 }
 
 TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
@@ -114,7 +93,7 @@ TEST_F(forms, a_long_invoice_carries_on_and_nothing_is_cut_off) {
   EXPECT_EQ(printed_lines, 45);
 
   // A spreadsheet has no pages, and each line a row, however long its description is.
-  const std::string file = (printed / "long.csv").string();
+  const std::string file = (printed.folder / "long.csv").string();
   ASSERT_EQ(
       company.play("open PRT115\nenter 1001\npress F2\nexpect screen PREVIEW\npress F10\n"
                    "expect screen PRINTTOEXCEL\ngo CSV\ntype Y\ngo OPEN\ntype N\ngo NAME\n"
@@ -284,19 +263,19 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 5\ngo QS:1\nenter 2\npress F10\nmessage "
                          "backordered\nanswer\nexpect screen NV\nexpect NM empty"),
             "");
-  expect_in(pages(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
-                      "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
+  expect_in(printed.text(), {"Sales Order", "no. 500", "12/01/2026", "RAKE Rake 5 2 3 19.995 99.98",
+                             "Total before tax $99.98", "#", "Picking List", "RAKE Rake 5 2 3 ea"});
   ASSERT_EQ(company.play("open PRT155\nenter 500\npress F3 F9\nexpect menu"), "");
-  expect_in(pages(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
+  expect_in(printed.text(), {"Sales Order", "RAKE Rake 5 19.995 99.98"});
   // One more than is to come
   ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\nexpect QO:1 = 3\ngo QS:1\nenter 4\npress F10\n"
                          "expect screen NV\nexpect NM empty"),
             "");
-  expect_in(pages(), {"Sales Order", "RAKE Rake 5 6 0 19.995 99.98"});
+  expect_in(printed.text(), {"Sales Order", "RAKE Rake 5 6 0 19.995 99.98"});
   // One closed with a rest, and a standing order, which is always still to come
   ASSERT_EQ(company.play("open PRT155\nenter 501 | 502\ngo STATE\nenter I\npress F3 F9\nexpect menu"), "");
-  expect_in(pages(), {"Sales Order", "Ordered Shipped To come", "RAKE Rake 5 2 0 19.995 99.98", "#",
-                      "Sales Order", "Ordered Price", "RAKE Rake 5 19.995 99.98"});
+  expect_in(printed.text(), {"Sales Order", "Ordered Shipped To come", "RAKE Rake 5 2 0 19.995 99.98", "#",
+                             "Sales Order", "Ordered Price", "RAKE Rake 5 19.995 99.98"});
 }
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
@@ -307,11 +286,11 @@ TEST_F(forms, purchases_print_when_they_are_filed) {
                          "go FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-8\ngo QO:1\nenter 2 | HOSE\n"
                          "go UP:1\nenter 10.10\npress F10\nexpect NM empty"),
             "");
-  expect_in(pages(), {"Purchase Order", "Order no. 3001", "Ironwood Tool Works",
-                      "HOSE Rubber hose, 75 ft 10 24.00 240.00", "Total $240.00", "#", "Purchase Invoice",
-                      "Control no. 6001", "IW-7", "PURCHASE ORDER", "3001",
-                      "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00", "Total $246.00", "#",
-                      "IW-8", "Total $15.15", "Billed in CAD 20.20"});
+  expect_in(printed.text(), {"Purchase Order", "Order no. 3001", "Ironwood Tool Works",
+                             "HOSE Rubber hose, 75 ft 10 24.00 240.00", "Total $240.00", "#",
+                             "Purchase Invoice", "Control no. 6001", "IW-7", "PURCHASE ORDER", "3001",
+                             "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00", "Total $246.00",
+                             "#", "IW-8", "Total $15.15", "Billed in CAD 20.20"});
 }
 
 // The vendor is paid at a lockbox, and nothing is to be sent there.
@@ -320,7 +299,7 @@ TEST_F(forms, a_purchase_order_names_the_place_of_the_goods) {
   ASSERT_EQ(
       company.play("open BQ\nenter HOLLIS | 1 | HOSE\nexpect ST = HOLLIS-LB\npress F10\nexpect NM empty\n"),
       "");
-  expect_in(pages(), {"SHIP TO", "Hollis Hose & Fitting Cedar Hollow Farm & Garden"});
+  expect_in(printed.text(), {"SHIP TO", "Hollis Hose & Fitting Cedar Hollow Farm & Garden"});
 }
 
 TEST_F(forms, an_order_that_is_filed_to_be_copied_prints_but_no_such_invoice) {
@@ -330,7 +309,7 @@ TEST_F(forms, an_order_that_is_filed_to_be_copied_prints_but_no_such_invoice) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1 | HOSE\n" + copied +
                          "open NV\nenter BAKER | | 1 | RAKE\n" + copied),
             "");
-  const std::string text = pages();
+  const std::string text = printed.text();
   expect_in(text, {"Order no. 3001"});
   EXPECT_EQ(text.find("Invoice"), text.npos) << text;
 }
@@ -346,7 +325,7 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
           "open PRT106\nenter 9001\npress F3 F9\nexpect menu"),
       "");
   // 1,720.00 less 10 % of what 44,720 a year leave above 32,200, and 3.8 % of 18,720; and 50.00 of his loan.
-  expect_in(pages(),
+  expect_in(printed.text(),
             {"9001", "One Thousand Four Hundred Sixty-", "$1,46", "Marco Reyes|78 Main St",
              "Regular 80.00 21.50 1,720.00", "Gross pay 1,720.00 1,720.00", "Social Security 106.64 106.64",
              "Tool loan 50.00 50.00", "Net pay 1,46", "#", "NOT NEGOTIABLE"});
@@ -409,7 +388,7 @@ TEST_F(forms, paychecks_tell_the_net_pay_however_many_lines_the_time_ticket_has)
                          pay("06292026", "06152026 | 06282026", true) +
                          "open PRT106\nenter 9001 | 9002\npress F3 F9\nexpect menu"),
             "");
-  const std::string text = pages();
+  const std::string text = printed.text();
   expect_in(text, {"Shop labor 66.00 26.00 1,716.00|", "Gross pay 1,716.00", "Net pay 1,493.23", "#",
                    "Job 1 1.50 26.00 39.00", "Job 44 1.50 26.00 39.00", "Gross pay 1,716.00 3,432.00",
                    "Net pay 1,493.23 2,986.46"});
@@ -432,7 +411,7 @@ TEST_F(forms, the_till_prints_its_receipts) {
                          "enter RAKE\nclick Cards\ngo CCN\nenter 4111111111111111 | 1249 | Jo Doe\npress "
                          "F7\nexpect NV = 1003"),
             "");
-  const std::string text = pages();
+  const std::string text = printed.text();
   expect_in(text, {"Cedar Hollow Farm & Garden", "Receipt 1001", "280.00", "L101",
                    "Canvas gloves 15.00|3 @ 5.00", "Subtotal 295.00", "Total $29", "Cash 300.00", "Change ",
                    "Thank you|#", "Receipt 1002", "Card 21.", "Approved", "*1111", "Jo Doe"});
@@ -448,7 +427,7 @@ TEST_F(forms, goods_that_are_laid_away_are_neither_shipped_nor_due) {
                          "enter 10.00\npress F10\nexpect NV = 1002\npress F9\nopen PRT115\nenter 1001\n"
                          "press F3 F9\nexpect menu"),
             "");
-  const std::string text = pages();
+  const std::string text = printed.text();
   expect_in(text, {"Receipt 1001", "Still to pay 32.80", "laid away for you", "#",
                    "Rubber hose, 75 ft 1 40.00", "laid away for you", "Balance due $32.80"});
   EXPECT_EQ(text.find("Please pay by"), text.npos);

@@ -14,6 +14,7 @@
 #include "tables/ee.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
+#include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
@@ -1533,22 +1534,15 @@ TEST(till, names_the_charge_of_a_station_that_died_until_somebody_has_seen_to_it
   const int db = s.open();
   const std::uint64_t filing = chain_key(dadfil(db, nv::table));
   ASSERT_TRUE(rcdlok(db, filing));
-  const std::string script = s.folder / "dies.script", program = built("kelmar");
-  std::ofstream(script) << "sign on ANNA secret\nopen POS\nenter RAKE\npress F7\nwait 60000\n";
-  setenv("XDG_CONFIG_HOME", s.folder.c_str(), 1);
-  setenv("XDG_RUNTIME_DIR", s.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
-  const pid_t station = fork();
-  if (!station) _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), s.file.c_str(), nullptr));
+  dying_station station(s, "sign on ANNA secret\nopen POS\nenter RAKE\npress F7\nwait 60000\n");
   for (bool approved = false; !approved; usleep(10'000)) {
-    ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0);
+    ASSERT_TRUE(station.lives());
     for_each_record(db, card_payment::table, [&](const record_buffer* note) {
       approved = !text_in(note, card_payment::text::reference).empty();
     });
   }
   EXPECT_EQ(s.check(), "") << "its station is still at work";
-  kill(station, SIGKILL);
-  waitpid(station, nullptr, 0);
+  station.die();
   rcdunlok(db, filing);
 
   const std::string asked = "open POS\nmessage PURCHASE $21.40, approved as TEST1\nanswer ";

@@ -1,5 +1,4 @@
 // Receipts and checks: what they do to invoices, balances and accounts, and what they refuse.
-#include <future>
 #include <set>
 
 #include "bookkit/bookkit.h"
@@ -10,6 +9,7 @@
 #include "tables/defaults.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/payments.h"
 
 namespace {
@@ -992,11 +992,8 @@ TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
         "enter IRONWOOD | IW-77 | 20.00\npress F10\nwait 50\npress F6\n"
         "enter IRONWOOD\ngo DS:1\nenter On account | 1.00\npress F10\nexpect NM empty\n";
   }
-  std::vector<std::future<std::string>> stations;
-  for (int n = 0; n < 4; ++n)
-    stations.push_back(
-        std::async(std::launch::async, [&] { return company.play(steps + receipts + checks); }));
-  for (auto& station : stations) EXPECT_EQ(station.get(), "");
+  const auto pay = [&](int) { return company.play(steps + receipts + checks); };
+  EXPECT_EQ(at_stations(4, pay), std::vector<std::string>(4));
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 40'00);
   EXPECT_EQ(fixed_int(read(T_VB, "IW-77").get(), vb::fixed::paid), 40'00);
   EXPECT_EQ(accounts(), (figures{{"1010", 40'00}, {"1020", -64'00}, {"1100", -40'00}, {"2010", 64'00}}));

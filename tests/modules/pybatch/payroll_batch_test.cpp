@@ -1,6 +1,5 @@
 // The bookkeeper pays all employees of the sample company at once.
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
 #include <future>
 #include <map>
@@ -13,6 +12,7 @@
 #include "tables/cd.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
+#include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
 #include "tests/fixtures/staff.h"
@@ -797,20 +797,13 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   const int db = company.open();
   hire(db, staff);
   ASSERT_EQ(company.play(""), "");
-  const std::string script = company.folder / "batch.script", program = built("kelmar");
-  std::ofstream(script) << "sign on ANNA secret\n" << batch << file << "wait 9000";
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
-  const pid_t station = fork();
-  if (!station)
-    _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
+  dying_station station(company, "sign on ANNA secret\n" + batch + file + "wait 9000");
   index_cursor numbers(db, py::table, py::index::number);
   while (!numbers.is("9002").first()) {
-    ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
+    ASSERT_TRUE(station.lives()) << "it was never seen filing";
     usleep(50);
   }
-  kill(station, SIGKILL);
-  waitpid(station, nullptr, 0);
+  station.die();
   company.close();
   const std::size_t first = checks().size();
   EXPECT_LT(first, staff);

@@ -2,12 +2,12 @@
 // accounts and what is still to come agree with the invoices that stand.
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
 #include <chrono>
-#include <future>
 #include <set>
 
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/tj.h"
+#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/purchases.h"
 #include "tests/fixtures/dying_station.h"
 
@@ -148,13 +148,13 @@ TEST_F(buying, at_four_stations_at_once_leaves_the_books_right) {
   constexpr int stations = 4, deeds = 8;
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
   const figures missing = value_missing_in_ledger();
-  std::vector<std::future<std::string>> plays;
-  for (int station = 0; station < stations; ++station) {
-    std::string steps = "pass has been used\npass Insufficient\n";
-    for (int n = 0; n < deeds; ++n) steps += (clerk.roll(3) ? clerk.bought(false) : clerk.sold()) + done;
-    plays.push_back(std::async(std::launch::async, [this, steps] { return company.play(steps); }));
+  std::string steps[stations];
+  for (std::string& all : steps) {
+    all = "pass has been used\npass Insufficient\n";
+    for (int n = 0; n < deeds; ++n) all += (clerk.roll(3) ? clerk.bought(false) : clerk.sold()) + done;
   }
-  for (auto& play : plays) EXPECT_EQ(play.get(), "");
+  const auto work = [&](int n) { return company.play(steps[n - 1]); };
+  EXPECT_EQ(at_stations(stations, work), std::vector<std::string>(stations));
   expect_books_agree();
   EXPECT_EQ(value_missing_in_ledger(), missing);
   std::set<std::string> numbers;
