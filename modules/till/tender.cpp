@@ -347,9 +347,10 @@ static void put_paid(const till_fields& at, const agreed_tender& agreed, amount 
 void pay_as_agreed(const agreed_tender& agreed, const till_fields& at, const sale_to_pay& sale) {
   const bool charges = charges_rest(agreed, sale);
   const amount owed = sale.total - (agreed.total - agreed.on_account),
-               charged = !charges         ? sale.paid_before
-                         : sale.total < 0 ? std::min<amount>(owed, 0)
-                                          : std::max(owed, sale.paid_before);
+               charged = !charges                     ? sale.paid_before
+                         : sale.total == agreed.total ? owed  // also what he has paid too much
+                         : sale.total < 0             ? std::min<amount>(owed, 0)
+                                                      : std::max(owed, sale.paid_before);
   at.on_account.put_amount(charged);
   put_paid(at, agreed, sale.total - charged,
            !sale.is_stored   ? (charges ? difference::is_change : difference::begins_anew)

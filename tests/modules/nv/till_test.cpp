@@ -1172,6 +1172,19 @@ TEST(till, asks_for_all_that_is_owed_after_change_was_given) {
             "");
 }
 
+// He has paid 30.00 on two hoses, and the office has found that it was one rake: 8.60 stand on his account.
+TEST(till, leaves_on_the_account_what_was_paid_too_much_when_a_quantity_is_mistyped) {
+  shop s;
+  ASSERT_EQ(
+      s.play("pass Document is paid | Y\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 2 | HOSE\ngo TEN:1\n"
+             "enter 30.00\npress F12 F10\nexpect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\n"
+             "go QO:1\nenter 1 | RAKE\npress F10\nexpect NM empty\npress F9\nopen POS\ngo NV\n"
+             "enter 1001\ngo QS:1\nenter 3\ngo QS:1\nenter 1\npress F10\nexpect NM empty"),
+      "");
+  EXPECT_EQ(s.posted()["1100"], -8'60);
+  EXPECT_EQ(s.posted()[drawer], 30'00);
+}
+
 // Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
 TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_given_back) {
   shop s;
