@@ -40,6 +40,9 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
 // mix cost. Whoever gives the seed away types 0.
 static void price_again(seed_sale_block& m, int line) {
   if (const amount agreed = m.agreed_price(m, line)) return put_exact_home_price(m, agreed, line);
+  const bool is_ordered_service = !m.at.item.link(line) && m.at.source.link(line);
+  if (const amount ordered = is_ordered_service ? price_in_order(m, line) : 0)
+    return put_exact_price(m, ordered, line);
   price_lines(m, line);
   sold_lines lines(m);
   if (!m.at.price.empty(line) || !lines.is_mix(line) || !lines.is_component(line + 1)) return;

@@ -55,6 +55,16 @@ TEST_F(seed_clerks, put_cash_into_the_drawer_after_card_terms_gave_way) {
             "");
 }
 
+TEST_F(seed_clerks, charge_a_service_as_ordered_when_another_price_or_amount_is_emptied) {
+  std::string mistakes;
+  for (const std::string column : {"AM", "UP"})
+    mistakes += "go " + column + ":1\npress Ctrl+A\nenter 40\nexpect AM:1 = 40.00\ngo " + column +
+                ":1\npress Ctrl+A Delete Tab\nexpect AM:1 = 31.00\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo DE:1\nenter Cleaning\ngo UP:1\nenter 31\n" + filed +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" + mistakes),
+            "");
+}
+
 // It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 241.00 a bag, and
 // tax.
 TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order) {

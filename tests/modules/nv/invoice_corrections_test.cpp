@@ -223,6 +223,16 @@ TEST_F(corrections, a_filed_sale_has_the_prices_of_its_right_date) {
             "");
 }
 
+TEST_F(corrections, a_service_costs_what_its_order_says_when_another_price_or_amount_is_emptied) {
+  std::string mistakes;
+  for (const std::string column : {"AM", "UP"})
+    mistakes += "go " + column + ":1\npress Ctrl+A\nenter 40\nexpect AM:1 = 40.00\ngo " + column +
+                ":1\npress Ctrl+A Delete Tab\nexpect AM:1 = 31.00\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo DS:1\nenter Sharpening\ngo UP:1\nenter 31\n" + filed +
+                         "press F9\nopen NV\nenter BAKER\ngo KO\nenter 2001\n" + mistakes),
+            "");
+}
+
 // Baker has had rakes by code C until 17 January. His other goods never were.
 TEST_F(corrections, a_customers_price_code_for_an_item_is_that_items_and_that_days) {
   const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n", on_15th = "go DT\nenter 01152027\n",
