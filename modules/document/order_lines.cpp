@@ -28,6 +28,17 @@ std::vector<line_goods> goods_on_lines(const record_buffer* r, const goods_field
   return all;
 }
 
+int line_with_words(const order_kind& kind, const record_buffer* order, const std::string& words, int line) {
+  const column descriptions(order, kind.order.description);
+  const auto has_them = [&](int n) {
+    return !words.empty() && descriptions[n] == words && !occ_value(order, kind.order.goods[0], n);
+  };
+  if (has_them(line)) return line;
+  int n = descriptions.lines();
+  while (n && !has_them(n)) --n;
+  return n;
+}
+
 bool are_the_same(const line_goods& one, const line_goods& other) {
   return one.item == other.item && one.kit == other.kit && one.marks[0] == other.marks[0] &&
          (one.item || one.description == other.description);

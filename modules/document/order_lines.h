@@ -15,6 +15,8 @@ struct line_goods {
 std::vector<line_goods> goods_on_lines(const record_buffer*, const goods_fields&, int lines);  // from 1
 // Goods in a kit are for that kit: they don't serve who waits for them by themselves, or in another one.
 bool are_the_same(const line_goods&, const line_goods&);
+// A service is known by its words: this line of the order, or else another one that has them. 0: none.
+int line_with_words(const order_kind&, const record_buffer* order, const std::string& words, int line);
 
 // By line from 1. The rest of a line is below 0 when too many have come: then it is open for nothing, and has
 // that excess.

@@ -5,7 +5,7 @@
 #include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
 #include "modules/document/line_figures.h"
-#include "modules/document/open_orders.h"
+#include "modules/document/order_lines.h"
 #include "orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -219,22 +219,10 @@ mlDMA former_item(const sale_block& m, int line) {
   return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
 }
 
-// A service is known by its words. 0: the order has none such.
-static int line_with_words(const record_buffer* order, const std::string& words, int line) {
-  const column descriptions(order, ko::text::description);
-  const auto has_them = [&](int n) {
-    return !words.empty() && descriptions[n] == words && !occ_value(order, ko::value::item, n);
-  };
-  if (has_them(line)) return line;
-  int n = descriptions.lines();
-  while (n && !has_them(n)) --n;
-  return n;
-}
-
 // The same line, or another one that has the item, unless all of them stand on other lines here. 0: none.
 static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
   constexpr int items = ko::value::item;
-  if (!item) return line_with_words(order, m.at.description.text(line), line);
+  if (!item) return line_with_words(sales_orders, order, m.at.description.text(line), line);
   int missing = 0;
   for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
   for (int n = last_line(m); n; --n) missing -= n != line && m.at.item.link(n) == item;

@@ -59,7 +59,7 @@ void received_typed(vb_block& m, int line) {
 
 // Where the price was emptied: what the order says, or else what is usual.
 void charge_as_usual(const vb_block& m, int line) {
-  if (!m.at.price.empty(line) || !m.at.item.link(line)) return;
+  if (!m.at.price.empty(line)) return;
   put_ordered_price(m, line);
   put_usual_price(m, line);
 }

@@ -289,12 +289,14 @@ void take_lines_as_from(vb_block& m, mlDMA order) {
   m.order_state = 0;
 }
 
-// `copy`: what the order says of the line's item, if it has that.
+// `copy`: what the order says of the line's item or service, if it has that.
 static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_line) copy) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
-  if (const int from = occ_locate_value(order.get(), bq::value::item, m.at.item.link(line)))
-    copy(m, order.get(), from, line);
+  const mlDMA item = m.at.item.link(line);
+  const int from = item ? occ_locate_value(order.get(), bq::value::item, item)
+                        : line_with_words(purchase_orders, order.get(), m.at.description.text(line), line);
+  if (from) copy(m, order.get(), from, line);
 }
 
 void take_ordered_terms(const vb_block& m, int line) { copy_of_order(m, line, copy_terms_of_line); }

@@ -1435,6 +1435,16 @@ TEST_F(purchase, that_gets_a_newer_item_later_proposes_what_that_costs_by_now) {
       "");
 }
 
+TEST_F(purchase, of_a_service_costs_what_its_order_says_when_another_price_or_amount_is_emptied) {
+  std::string mistakes;
+  for (const std::string column : {"AM", "UP"})
+    mistakes += "go " + column + ":1\npress Ctrl+A\nenter 40\nexpect AM:1 = 40.00\ngo " + column +
+                ":1\npress Ctrl+A Delete Tab\nexpect AM:1 = 31.00\n";
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Sharpening\ngo UC:1\nenter 31\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + mistakes),
+            "");
+}
+
 // 9 pairs at 3.00 are 24.55 euros. Back from those, they would be 36.01 Canadian dollars.
 TEST_F(purchase, comes_to_what_the_usual_price_makes_in_the_right_currency) {
   EXPECT_EQ(company.play("open VB\ngo FX\nenter EUR\ngo NM\nenter IRONWOOD | IW-1 | 9 | GLOVES\n" + filed +
