@@ -51,7 +51,9 @@ void forget_whole_quantity(const blend_block& m) {
 // What the smaller quantity leaves is to come from another lot.
 bool splits_line(const blend_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
-  if (!m.from.quantity.is_current() || now >= before || !m.from.item.link(line)) return false;
+  if (!m.from.quantity.is_current() || is_emptied(m.from.quantity, line) || now >= before ||
+      !m.from.item.link(line))
+    return false;
   constexpr int row = 6, column = 20;
   if (!ask_yes_no(message::plain, "Split this line", row, column)) return false;
   split_off(m.from, line, before - now);
@@ -378,6 +380,10 @@ int line_field() {
   if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
     return 0;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  if (current == m.from.quantity && at.quantity.empty(line))
+    put_usual_back(at.quantity, line);
+  else if (current == m.from.quantity)
+    keep_usual(at.quantity, line);
   const bool forgets_cost = current == at.cost && at.cost.empty(line);
   if (forgets_cost && is_component) put_own_cost(m, at, line);
   if (is_share)

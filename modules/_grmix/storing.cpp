@@ -78,7 +78,7 @@ bool store_blend(filing& f) {
   store_sheet_side(m.to, screen, sheet, sheet_side::to);
   store_bulk(m.from, f, sheet_side::from);
   store_bulk(m.to, f, sheet_side::to);
-  occ_put_text2(sheet, text::types, 1, m.at.kind.in(screen).text().starts_with('B') ? "0" : "B");
+  occ_put_text2(sheet, text::types, 1, m.at.kind.in(screen).text().starts_with('M') ? "B" : "0");
   occ_put_text2(sheet, text::shares_locked, 1, m.at.shares_kept.in(screen).empty() ? "" : "Y");
   std::string names = m.at.names.in(screen).text();
   std::ranges::replace(names, ',', '\xFF');

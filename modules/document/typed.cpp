@@ -96,10 +96,12 @@ std::string as_text(const typed_mark& m) {
 //   -XR=          the clerk has emptied it on a filed document: what stood there was wrong
 //   <UP=125000    that was typed there, and has given way to a figure beside it
 //   <QF=200:0     likewise, but nobody had typed it
+//   ~QF=200       stood there before anybody typed
 //   +IN=3         ends the marks that a copy of the line (Ctrl+G) has in common with the original above
-constexpr char emptied_sign = '-', given_up_sign = '<', copied_sign = '+', nobodys[] = "0";
+constexpr char emptied_sign = '-', given_up_sign = '<', usual_sign = '~', copied_sign = '+', nobodys[] = "0";
 std::string emptied_label(field f) { return emptied_sign + label_of(f); }
 std::string label_given_up(field f) { return given_up_sign + label_of(f); }
+std::string label_of_usual(field f) { return usual_sign + label_of(f); }
 
 void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   std::string all;
@@ -293,6 +295,24 @@ bool take_back(field f, int line) {
   f.put(kept->text, line);
   forget_given_up(f, line);
   if (was_typed) renew_mark(f, line);
+  return true;
+}
+
+void keep_usual(field f, int line) {
+  const field at = marks_beside(f);
+  const char* const before = current_pws()->before_text;
+  if (!at || !*before || was_typed(f, line)) return;
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  std::erase_if(marks, [usual = label_of_usual(f)](const typed_mark& m) { return m.label == usual; });
+  marks.emplace_back(label_of_usual(f), before);
+  put_marks(at, marks, line);
+}
+
+bool put_usual_back(field f, int line) {
+  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const auto usual = std::ranges::find(marks, label_of_usual(f), &typed_mark::label);
+  if (usual == marks.end()) return false;
+  f.put(usual->text, line);
   return true;
 }
 

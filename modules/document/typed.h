@@ -34,6 +34,10 @@ void give_way(field, int line);  // to whatever changes it from now on: what sta
 bool has_given_way(field, int line);
 bool take_back(field, int line);  // false: there was none
 void forget_given_up(field, int line = 1);  // it was the wrong name's, say
+// What nobody had typed, as the quantity that a bill of materials tells, is the usual: by the function of the
+// field that is typed over. It comes back there when that was a mistake, and is emptied.
+void keep_usual(field, int line);
+bool put_usual_back(field, int line);  // false: there was none
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);
