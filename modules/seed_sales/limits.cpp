@@ -123,8 +123,9 @@ allocation_taken taken_of_allocation(const seed_sale_block& m, int line, const a
 
 // The last ones that were typed are in front.
 seed_sale_block::allocated_elsewhere& noted_of(seed_sale_block& m, mlDMA variety) {
-  const auto own = std::ranges::find(m.allocated, variety, &seed_sale_block::allocated_elsewhere::variety);
-  std::rotate(m.allocated.begin(), own == m.allocated.end() ? own - 1 : own, m.allocated.end());
+  auto own = std::ranges::find(m.allocated, variety, &seed_sale_block::allocated_elsewhere::variety);
+  if (own == m.allocated.end()) --own;
+  std::rotate(m.allocated.begin(), own, own + 1);
   return m.allocated.front();
 }
 }

@@ -1010,6 +1010,21 @@ TEST_F(seed_desk, asks_before_two_clerks_have_sold_more_than_an_allocation) {
             "");
 }
 
+// He may have 90 bags of this corn, and so may everybody of two others, whose lines are typed around it.
+TEST_F(seed_desk, asks_about_each_allocated_variety_that_two_clerks_have_sold) {
+  const auto allocated = [](const std::string& variety) {
+    return "enter " + variety + "\nclick Details\ngo ALLOWED\nenter 90\npress F10\nexpect @ = Filed. Add:\n";
+  };
+  const std::string sold =
+      "open KO\nenter LINDEN\ngo OQ:1\nenter 5 | SOY24\nenter 60 | CRN5518\n"
+      "go OQ:1\nenter 6\ngo OQ:3\nenter 5 | CRN4210\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen INVENTORY\n" +
+                         allocated("SOY24") + allocated("CRN4210") + "press F9\n" + sold + sold +
+                         "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
+                         "file anyway\nanswer N\n"),
+            "");
+}
+
 // He had 40 bags and got 60 more on purpose. Whoever adds a name to the first order isn't asked again.
 TEST_F(seed_desk, asks_about_an_allocation_only_where_something_is_sold) {
   const std::string sold = "go NA\nenter LINDEN\ngo OQ:1\nenter ";
