@@ -761,6 +761,7 @@ void return_to_order(const bill_block& m, int line) {
 static void leave_to_clerk(const bill_block& m, int line) {
   m.own.order_line.put("", line);
   if (is_typed(m.at.price, line) || is_typed(m.at.amount, line)) return;
+  for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
   put_usual_price(m, line);
   balance_line(m, line);
   renew_variance(m, line);

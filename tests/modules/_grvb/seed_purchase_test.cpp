@@ -680,12 +680,17 @@ TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it
       "");
 }
 
-// They cost 2.15 usually, and 1.70 only on an order that had nothing to do with them.
+// They cost 2.15 usually, and 1.70 only on an order that had nothing to do with them. Freight has no usual
+// price.
 TEST_F(seed_buyer, pays_the_usual_price_again_when_a_wrong_order_is_emptied) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 1.70\n" + filed +
+  const std::string slip = "enter 3001\nexpect WG = 216.00\n", emptied = "press Ctrl+A Backspace Enter\n";
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo UC:1\nenter 1.70\ngo QO:2\nenter 2 | FRT\n"
+                         "go UC:2\nenter 40\n" +
+                             filed +
                              "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 80 | ALF301.A26\n"
-                             "click Receiving\ngo BQ:1\nenter 3001\nexpect WG = 136.00\n"
-                             "go BQ:1\npress Ctrl+A Backspace Enter\nexpect WG = 172.00\n",
+                             "go QO:2\nenter 2 | FRT\nclick Receiving\ngo BQ:1\nenter 3001\ngo BQ:2\n" +
+                             slip + "go BQ:1\n" + emptied + "expect WG = 252.00\ngo BQ:2\n" + emptied +
+                             "expect WG = 172.00\n",
                          "IRIS"),
             "");
 }
