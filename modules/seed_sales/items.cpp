@@ -224,12 +224,25 @@ void measure_what_was_by_weight(seed_sale_block& m, int line, bool by_pls) {
   if (is_typed(at.unit_cost, line) && is_by_weight(at.unit_cost)) measure_cost(m, line, by_pls);
 }
 
+// Whether the list has another price for the lot that the line has had. A customer's own price for a bushel
+// holds for any.
+bool was_listed_otherwise(const seed_sale_block& m, const seed_goods& former, int line) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  const field lots = m.at.lot();
+  const mlDMA lot = lots.link(line);
+  const amount listed = listed_price(m, line);
+  lots.put_link(former.is_lot() ? head_of(former.record())->address : 0, line);
+  const bool is_other = listed_price(m, line) != listed;
+  lots.put_link(lot, line);
+  return is_other;
+}
+
 // What was agreed for a bushel is meant by its weight, which the lots may have of their own.
 void price_by_weight(const seed_sale_block& m, const seed_goods& former, int line) {
   double price = static_cast<double>(exact_price(m, line));
   const bool is_agreed = !m.at.source.link(line) && !is_typed(m.at.price, line);
   if (price != 0 && is_agreed && m.at.unit.text(line).starts_with('B') &&
-      to_uomf(nullptr, {"B"}, {"L"}, former, &price) &&
+      was_listed_otherwise(m, former, line) && to_uomf(nullptr, {"B"}, {"L"}, former, &price) &&
       to_uomf(nullptr, {"L"}, {"B"}, goods_of(m, line), &price))
     put_exact_price(m, std::llround(price), line);
 }

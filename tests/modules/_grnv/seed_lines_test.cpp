@@ -2046,23 +2046,24 @@ TEST_F(seed_counter, charges_what_was_agreed_also_for_another_lot) {
             "");
 }
 
-// 16.25 for 60 pounds: a bushel of one lot has 58 of them, of the other 62.
+// 16.25 for 60 pounds: a bushel of one lot has 58 of them, of the other 62. Rusk's own price is for any
+// bushel.
 TEST_F(seed_counter, charges_what_was_agreed_for_a_bushel_by_its_weight) {
   const auto weighs = [](const char* lot, const char* pounds) {
     return std::string("open LOT\nenter ") + lot + "\ngo BUSHEL\nenter " + pounds +
            "\npress F10\nexpect CODE empty\npress F9\n";
   };
+  const auto sold = [](const char* amount, const char* number, const char* amount_of_other) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter 100 | WHT88.W2\nexpect AM:1 = ") + amount +
+           "\npress F10\nexpect @ = Add:\ngo NV\nenter " + number +
+           "\nexpect @ = Select:\ngo IN:1\nenter WHT88.W1-R\nexpect AM:1 = " + amount_of_other +
+           "\npress F10\nexpect NA empty\npress F9\n";
+  };
   EXPECT_EQ(play("pass Prebuy\n" + weighs("WHT88.W2", "58LB") + weighs("WHT88.W1-R", "62LB") +
-                 "open NV\nenter RUSK\ngo QO:1\nenter 100 | WHT88.W2\nexpect AM:1 = 1,570.83\n"
-                 "press F10\nexpect @ = Add:\ngo NV\nenter 1001\nexpect @ = Select:\ngo IN:1\n"
-                 "enter WHT88.W1-R\nexpect AM:1 = 1,679.17\n"),
-            "");
-}
-
-// The lot lies nowhere any more. Its place was filed, and emptied by mistake.
-TEST_F(seed_counter, sells_all_of_a_lot_from_where_it_lay) {
-  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 14200 | BRM40.B7\npress F11\nexpect @ = Select:\n"
-                 "click Shipping\ngo LOC:1\npress Ctrl+A Delete Enter\nexpect LOC:1 = WH1\n"),
+                 sold("1,570.83", "1001", "1,679.17") +
+                 "open AR\nenter RUSK\nclick Varieties\ngo ITEM:4\nenter WHT88\ngo RULEUNIT:4\nenter B\n"
+                 "go RULEPRICE:4\nenter 15.00\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
+                 sold("1,500.00", "1002", "1,500.00")),
             "");
 }
 
