@@ -1,10 +1,13 @@
 #include "costing.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <optional>
 #include <string>
 
 #include "get.h"
+#include "global_record.h"
 #include "record/record.h"
 #include "slotio/items.h"
 #include "tables/defaults.h"
@@ -54,6 +57,13 @@ std::string with_former(const std::string& list, amount choice) {
   all_or_nothing(0, [&] { return (time = time_of_arrival()) != 0; });  // what is filed next comes behind it
   return list + (list.empty() ? "" : " ") + std::to_string(time) + ' ' + std::to_string(choice);
 }
+
+bool has_documents(int database) {
+  return std::ranges::any_of(std::array{T_INVOICE, T_VB, T_JN}, [&](table_slot slot) {
+    const int table = get_global_record()->tables[slot][database].number;
+    return table && mlfirst(database, table);
+  });
+}
 }
 
 std::uint32_t costing_rule(const record_buffer* system_defaults) {
@@ -79,8 +89,9 @@ bool choose_costing(int database, int method) {
   const auto put = [&](int place, const std::string& text) {
     occ_put_text2(company.get(), defaults::text::settings, place, text.c_str());
   };
-  put(settings::former_costings,
-      with_former(text_in(company.get(), defaults::text::settings, settings::former_costings), before));
+  if (has_documents(database))  // a new company has none that would go on by the former
+    put(settings::former_costings,
+        with_former(text_in(company.get(), defaults::text::settings, settings::former_costings), before));
   put(settings::costing, std::to_string(method));
   return rcwrtd(database, company) != 0;
 }

@@ -249,7 +249,6 @@ TEST(a_mistyped_change_of_stock, that_is_put_right_leaves_what_a_right_one_would
   }
 }
 
-// The yard was short of 20 of the rakes that came back from there.
 // It costs what it would if it had been typed behind them.
 TEST(a_change_of_stock, that_is_typed_while_others_sell_the_same_goods_takes_what_these_have_left) {
   const std::string before = yard + buy("50", "RAKE", "20.00"), meanwhile = sell("70", "RAKE");
@@ -259,6 +258,7 @@ TEST(a_change_of_stock, that_is_typed_while_others_sell_the_same_goods_takes_wha
               after(oldest_first, before + meanwhile + typed + filed));
 }
 
+// The yard was short of 20 of the rakes that came back from there.
 TEST(a_change_of_stock, that_was_void_for_a_while_leaves_what_it_had) {
   const std::string carried = yard + buy("10", "RAKE", "9.45") +
                               "open IC\ngo QO:1\nenter 60 | RAKE\ngo QU:2\nenter 60 | RAKE.YARD\n" + filed +
@@ -384,8 +384,9 @@ TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_wh
                              "open INVJOB\nenter 130 | RAKE | 1230+J100\n" + filed,
                     entry = "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\ngo QO:1\nenter 20\n",
                     sale = "open NV\n" + recall("1001") + "go QO:1\nenter 95\n" + filed;
-  EXPECT_EQ(after(oldest_first, before + entry + sale + "close\n" + filed),
-            after(oldest_first, before + sale + entry + filed));
+  for (const char* const costing : {oldest_first, newest_first})
+    EXPECT_EQ(after(costing, before + entry + sale + "close\n" + filed),
+              after(costing, before + sale + entry + filed));
 }
 
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
