@@ -146,7 +146,10 @@ int flag_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const std::uint32_t before = sheet_letters(current_pws()->before_text), now = letters_of(m);
-  if (before & is::unfinished && !(now & is::unfinished)) {
+  // Lots may cost something else than when it was planned. Where it never was, the flag was a slip: costs
+  // stay as they were told.
+  const bool was_planned = fixed_int(m.working_record, process::fixed::flags) & is::unfinished;
+  if (was_planned && before & is::unfinished && !(now & is::unfinished)) {
     date_as_finished(m, m.at.date);
     recost_blend(m);
   }

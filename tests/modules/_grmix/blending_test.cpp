@@ -1475,6 +1475,8 @@ TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
                    "click Analysis\n" + mistyped("GF:2", "50", "92.00") + mistyped("RF:1", "50", "99.50") +
                    mistyped("GT:1", "50", "92.67") + mistyped("2T:1", "50", "8.66") + "click Blend\n" +
                    mistyped("PF:2", "35", "33.33") + "expect QF:1 = 100\nexpect QF:2 = 50\n" +
+                   "go UF:1\nenter 2.50\ngo FL\nenter 3\n" + emptied("FL") + "expect UF:1 = 2.5000\n" +
+                   emptied("UF:1") + "expect UF:1 = 2.0500\n" +
                    "click Accounts\n" + mistyped("G1:1", "5200", "5300") +
                    // Brome that was named by mistake doesn't go in
                    "click Blend\ngo IF:3\nenter BRM40.B7 | 20\ngo IF:3\npress Ctrl+A Backspace Enter\n"
