@@ -264,13 +264,15 @@ bool moved_cost_typed(const sheet_block& m, int line) {
 }
 }
 
-// Whoever empties a quantity means the usual one: what was weighed, or all that is written down, moved or
-// bagged.
+// Whoever empties a quantity means the usual one: what the template tells, what was weighed, or all that is
+// written down, moved or bagged.
 static void put_usual_quantity(const sheet_block& m, const sheet_fields& at, int line) {
   if (!at.quantity.empty(line) || !at.item.link(line)) return;
   if (&at == &m.from) {
     if (m.screen->mode == composing)
       put_packed_quantity(m, line);
+    else if (m.begun_like && put_usual_back(at.quantity, line))
+      return;  // as the template tells it
     else if (!m.doc_address)
       propose(m, line, false);
   } else if (m.screen->mode == receiving) {
@@ -292,6 +294,7 @@ int quantity_field() {
   const bool is_emptied = at.quantity.is_current() && at.quantity.empty(line);
   if (current == at.quantity) {
     tidy_seed_quantity(at.quantity, line);
+    if (m.begun_like && &at == &m.from && !is_emptied) keep_usual(at.quantity, line);
     put_usual_quantity(m, at, line);
   }
   if (at.cost.is_current() && at.cost.empty(line)) offer_cost(m, at, line);

@@ -1300,7 +1300,8 @@ TEST_F(seed_plant, keeps_the_lots_of_a_template_apart) {
                          "enter ALF301.A26 | 90 | ALF301.A28 | 40\n" +
                          filed +
                          "go TN\nenter TWO\nexpect QF:1 = 100\nexpect IF:2 = ALF301.A27\n"
-                         "expect XF:2 = 86.00\nexpect QT:1 empty\nexpect IT:2 = ALF301.A28\n"),
+                         "expect XF:2 = 86.00\nexpect QT:1 empty\nexpect IT:2 = ALF301.A28\n"
+                         "go QF:1\nenter 70\ngo QF:1\npress Ctrl+A Backspace Enter\nexpect QF:1 = 100\n"),
             "");
 }
 
