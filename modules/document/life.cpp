@@ -303,6 +303,7 @@ void close_document(document_block* b) {
     forget_stored(*b);
     rcdmp(std::exchange(b->seek.key_record, nullptr));
     rcdmp(std::exchange(b->system_defaults, nullptr));
+    b->has_new_settings = false;  // nothing goes on with those
     if (b->kind->closing) b->kind->closing(*b);
     WarnPWSLockSet();
     if (b->kind->journal) *tj_state() = 0;
@@ -330,11 +331,16 @@ static bool begin_change(document_block& b) {
   return hold_for_change(b);
 }
 
+bool is_sought(const document_block& b) {
+  const PWS* task = current_pws();
+  return b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text);
+}
+
 bool document_edited(document_block& b) {
   PWS* task = current_pws();
   const bool searches = task->last_key == key::f4 && !task->has(flag::search_on_keys);
   if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
-  if (b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text)) return true;
+  if (is_sought(b)) return true;
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   if (!b.changed && !b.doc_address && !b.sought.prompt && follow_settings(b)) offer_defaults_anew(b);
   follow_day(b);

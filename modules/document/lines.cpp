@@ -115,6 +115,8 @@ static bool may_come_back() {
 
 bool may_change(document_block& b) {
   PWS* task = current_pws();
+  const bool shows_search = task->reqevent == field_event::special_key && task->last_key == key::shift_f1 + 3;
+  if (shows_search && is_sought(b)) return false;
   const bool opens_list = star_typed() || std::string_view(task->edit_text).ends_with('*');
   before_list = {opens_list ? &b : nullptr,
                  {task->curprompt},

@@ -820,13 +820,13 @@ TEST_F(orders, are_quoted_at_the_cost_of_the_first_lot_whatever_the_quantity) {
             "");
 }
 
-// Clover at 3.10.
 TEST_F(orders, have_what_was_typed_before_a_key_that_does_nothing_there) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | HOSE\ngo IN:1\ntype RAKE\npress Shift+F5\n"
                          "press F10\nexpect NM empty\npress F2\nexpect IN:1 = RAKE\nexpect SU = 40.00"),
             "");
 }
 
+// Clover at 3.10.
 TEST_F(orders, keep_a_typed_price_code_when_item_and_customer_are_put_right) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | FEED\ngo PC:1\nenter C\ngo IN:1\nenter CLOVER\n"
                          "go NM\nenter MILLER\nexpect PC:1 = C\nexpect UP:1 = 3.10"),

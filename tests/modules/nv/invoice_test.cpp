@@ -294,10 +294,12 @@ TEST_F(invoice, is_filed_after_something_was_typed_over_to_search_by) {
             "");
 }
 
-// A click leads on from the name that was to search by. Whoever quits instead isn't asked about it.
+// A click leads on from the name that was to search by. Whoever only looks at it, or quits, isn't asked about
+// it.
 TEST_F(invoice, begins_with_the_name_that_was_typed_to_search_by) {
   EXPECT_EQ(company.play("open NV\ntype BAKER\npress F4\ngo QO:1\nenter 2 | RAKE\n" + filed +
-                         "type BAKER\npress F4 F9\nexpect menu"),
+                         "type MILL\npress F4 Shift+F4\nmessage Customer = MILL*\nanswer\n"
+                         "press F9\nexpect menu"),
             "");
 }
 
