@@ -680,6 +680,19 @@ TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it
       "");
 }
 
+// 100 bushels at 6.60 are 6,000 of the 60,000 pounds that were ordered.
+TEST_F(seed_buyer, receives_the_typed_bushels_of_an_order_in_pounds) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BQ\nenter BASIN | 60000\ngo UM:1\nenter L\ngo IN:1\n"
+                         "enter WHT88\ngo UC:1\nenter 0.10\n" +
+                             filed +
+                             "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 100 | WHT88.W3\ngo UP:1\n"
+                             "enter 6.60\nclick Receiving\ngo BQ:1\nenter 3001\nexpect QR:1 = 6000\n"
+                             "expect WG = 660.00\n" +
+                             filed + "press F9\n" + order_awaits("1", "54000"),
+                         "IRIS"),
+            "");
+}
+
 // They cost 2.15 usually, and 1.70 only on an order that had nothing to do with them. Freight has no usual
 // price.
 TEST_F(seed_buyer, pays_the_usual_price_again_when_a_wrong_order_is_emptied) {
