@@ -259,8 +259,10 @@ int quantity_field() {
     const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
-    if (for_all) {
-      put_money(m, m.at.amount, for_all, line);
+    if (for_all) put_money(m, m.at.amount, for_all, line);
+    if (for_all && !m.at.ordered.empty(line) && !m.at.ordered.quantity(line)) {
+      set_amount_aside(m, line_figures_of(m), line);
+    } else if (for_all) {
       amount_typed(m, line);
       mark_price_of_amount(line_figures_of(m), line);
     }

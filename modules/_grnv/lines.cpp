@@ -188,8 +188,7 @@ void new_amount_typed(invoice_block& m, int line) {
   const amount typed = m.at.amount.number(line);
   const bool sells_nothing = !m.at.shipped.empty(line) && !m.at.shipped.quantity(line);
   if (sells_nothing) {
-    set_aside(m.at.amount, line);  // it waits for another quantity
-    for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
+    set_amount_aside(m, line_figures_of(m), line);
     follow_list(m, lines_at_list(m, line));
     return;
   }

@@ -1,5 +1,6 @@
 #include "line_figures.h"
 #include <cstdlib>
+#include "lines.h"
 
 // By the clerk, before he has typed into the current field.
 static bool was_told(field quantity, int line) {
@@ -23,11 +24,11 @@ field amount_on_line(const line_figures& f) {
   return is_deleted || f.price.is_current() ? field{} : f.amount;
 }
 
-// The price keeps its sign: who brings a service back has his money back.
+// Who brings a service back has his money back, whichever sign was typed. Otherwise it is that of the price.
 static amount with_sign_of(field quantity, const line_figures& f, int line) {
   const amount all = is_typed(f.amount, line) ? f.amount.number(line) : 0, price = f.price.number(line);
-  const bool is_taken_off = (price ? price : all) < 0, comes_back = quantity.quantity(line) < 0;
-  return is_taken_off == comes_back ? std::abs(all) : -std::abs(all);
+  const bool is_given_back = quantity.quantity(line) < 0 || (price ? price : all) < 0;
+  return is_given_back ? -std::abs(all) : std::abs(all);
 }
 
 amount amount_for_all(const line_figures& f, int line) {
@@ -50,6 +51,12 @@ bool goes_by_amount_again(const line_figures& f, int line) {
   const bool was_mistyped = was_typed(f.price, line) && has_given_way(f.amount, line);
   give_way(f.amount, f.price, line);
   return f.price.empty(line) && (was_mistyped || !f.item.link(line)) && take_back(f.amount, line);
+}
+
+void set_amount_aside(const document_block& b, const line_figures& f, int line) {
+  mark_typed(f.amount, line);  // also where it has changed its sign
+  set_aside(f.amount, line);
+  for (const field told : {f.price, f.amount}) clear_money(b, told, line);
 }
 
 void mark_price_of_amount(const line_figures& f, int line) {

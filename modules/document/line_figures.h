@@ -12,6 +12,7 @@
 //   if (for_all) ...                                  // but for this, from which the price follows
 //   mark_price_of_amount(f, line);
 #pragma once
+#include "document.h"
 #include "typed.h"
 
 struct line_figures {
@@ -25,6 +26,8 @@ field amount_on_line(const line_figures&);
 amount amount_for_all(const line_figures&, int line);
 // While a price is being typed: the amount gives way. True: the price was a mistake, and the amount is back.
 bool goes_by_amount_again(const line_figures&, int line);
+// None are left on the line: the amount waits for another quantity.
+void set_amount_aside(const document_block&, const line_figures&, int line);
 // The clerk has typed the amount, and that has told the price.
 void mark_price_of_amount(const line_figures&, int line);
 // Before an item is named: it costs what he has told, also where he has typed the amount and emptied the

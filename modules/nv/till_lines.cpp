@@ -260,7 +260,7 @@ bool settle_column(nv_block& m, int line) {
     take_amount_back(m, line);
   } else if (for_all && !quantity_sold(m, line)) {
     at.line_amount.put_number(for_all, line);
-    set_amount_aside(m, line);
+    set_amount_aside(m, figures, line);
   } else if (at.line_amount.is_current() || goes_by_amount || for_all) {
     if (for_all) at.line_amount.put_number(for_all, line);
     give_way(at.price, at.line_amount, line);

@@ -295,7 +295,6 @@ void amount_typed(sale_block&, int line);
 line_figures line_figures_of(const sale_block&);
 void take_charged(line_figures&, field shipped);             // which is the only quantity at a till
 void charge_for_all(sale_block&, amount for_all, int line);  // 0: the line goes by its price
-void set_amount_aside(const sale_block&, int line);          // none are sold: it waits for another quantity
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
 void taxable_typed(sale_block&, int line);

@@ -158,15 +158,10 @@ void take_charged(line_figures& f, field shipped) {
   (is_entered(f.ordered) ? f.charged : f.ordered) = shipped;
 }
 
-void set_amount_aside(const sale_block& m, int line) {
-  set_aside(m.at.line_amount, line);
-  for (const field f : {m.at.price, m.at.line_amount}) clear_money(m, f, line);
-}
-
 void charge_for_all(sale_block& m, amount for_all, int line) {
   if (!for_all) return;
   put_money(m, m.at.line_amount, for_all, line);
-  if (!charged_quantity(m, line)) return set_amount_aside(m, line);
+  if (!charged_quantity(m, line)) return set_amount_aside(m, line_figures_of(m), line);
   count_as_one(m, line);
   calculate_line(m, line);
   mark_agreed(m.at.price, line);
