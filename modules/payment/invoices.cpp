@@ -282,16 +282,20 @@ struct partner_balances {
   // What the lines of his invoices have taken off such an account, as a deposit, or have left there. What he
   // has put down for goods that are laid away, in a second journal record, is theirs.
   void add_invoices(const payment_kind& k, int database, std::int64_t accounts) {
-    partner_balances lines{partner, side};
     for_each_standing(k.invoice_source, [&](const record_buffer* journal) {
       if (fixed_int(journal, tj::fixed::flags) & tj::flags::second) return;
       const record_ptr invoice =
           read_of(database, k.invoices.table, occ_value(journal, tj::value::document, 1));
       const column postings(invoice.get(), k.invoices.lines);
-      for (int n = postings.lines(); n; --n)
-        if (postings.number(n)) lines.add(journal, static_cast<int>(postings.number(n)), accounts);
+      for (int n = postings.lines(); n; --n) {
+        const int posting = static_cast<int>(postings.number(n));
+        if (!posting || !is_on(journal, posting, accounts)) continue;
+        const amount part = side * posted_amount(journal, posting);
+        account_balance& owed = add(posted_account(journal, posting), part);
+        owed.kept_back += part;
+        owed.parts_kept_back.push_back(part);
+      }
     });
-    for (const account_balance& kept : lines.all) add(kept.account, kept.left).kept_back = kept.left;
   }
 
   // What was paid in advance for one department may have been used, or given back, for another one.

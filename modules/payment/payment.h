@@ -116,6 +116,7 @@ struct account_balance {
   composite_account account;
   amount left = 0;
   amount kept_back = 0;  // on invoices, until the work is done
+  std::vector<amount> parts_kept_back = {};
 };
 enum class less_paid_by { other_lines, lines_above };
 std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by);

@@ -286,6 +286,23 @@ TEST_F(payment, of_what_was_kept_back_on_a_bill_is_known_by_its_amount) {
       "");
 }
 
+// The first of two jobs is done.
+TEST_F(payment, of_what_was_kept_back_on_one_of_two_invoices_is_known_by_its_amount) {
+  const auto keep_back = [](const std::string& begun, const std::string& part, const char* account) {
+    return begun + "go DS:1\nenter Fence\ngo AM:1\nenter 200.00\ngo DS:2\nenter Retained\ngo AM:2\nenter -" +
+           part + "\ngo AC:2\nenter " + account + '\n' + filed;
+  };
+  EXPECT_EQ(company.play("open NV\n" + keep_back("enter BAKER\n", "10.00", "1100") +
+                         keep_back("enter BAKER\n", "20.00", "1100") +
+                         "press F9\nopen CR\nenter BAKER\ngo DS:1\nenter Porch | 20.00\nexpect AC:1 = 1100\n"
+                         "go AM:1\nenter 15.00\nexpect AC:1 = 2300\npress F6 F9\nopen VB\n" +
+                         keep_back("enter OLDMILL | M-1\n", "10.00", "2010") +
+                         keep_back("enter OLDMILL | M-2\n", "20.00", "2010") +
+                         "press F9\nopen CD\nenter OLDMILL\ngo DS:1\nenter Fence | 20.00\n" +
+                         told("is owed 30.00 without an invoice", "Y") + "expect AC:1 = 2010"),
+            "");
+}
+
 // On two invoices a part is kept back, each in a department of its own.
 TEST_F(payment, takes_the_balance_that_was_chosen) {
   const auto keep_back = [](const std::string& part, const std::string& account) {
