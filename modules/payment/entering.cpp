@@ -22,16 +22,19 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // The account on which the line's amount pays what is owed without an invoice, as far as the lines above
 // leave some of it. A vendor is also paid for what is owed nowhere: for that, when it is more than he is
 // still owed. What he has got in advance is taken off again in the same way. What was kept back on invoices
-// is paid by just that amount, of one of them or of all: any other may be for the next job.
+// is paid by just that amount, of one of them or of all, or when it was chosen from the list: any other may
+// be for the next job.
 account_balance old_debt(const payment_block& b, int line) {
   const bool received = kind_of(b).source == tj::kind::receipt;
   const amount paid = b.at.amount.number(line);
   if (is_driven()) return {};  // an order that is paid in advance isn't what he owes
+  const auto& listed = b.listed.of(line);
   for (const account_balance& debt : owed_without_invoice(b, line, less_paid_by::lines_above)) {
     const amount left = debt.left;
     const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left),
                is_part = covers && std::ranges::count(debt.parts_kept_back, paid),
-               is_old = left < 0 || left > debt.kept_back || paid == left || is_part;
+               is_chosen = listed.line == line && listed.is_chosen && listed.account == debt.account,
+               is_old = left < 0 || left > debt.kept_back || paid == left || is_part || is_chosen;
     if (is_old && (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt))) return debt;
   }
   return {};
@@ -268,7 +271,7 @@ void take_balance(payment_block& b, const composite_account& account, int line) 
     if (owed.account != account) continue;
     put_account(b, owed.account, line);
     at.description.put("On account", line);
-    b.listed.of(line) = {line, owed.account, owed.left};
+    b.listed.of(line) = {.line = line, .account = owed.account, .left = owed.left, .is_chosen = true};
     at.amount.put_amount(owed.left < 0 && others > 0 ? std::max(owed.left, -others) : owed.left, line);
     calculate_net(b, line);
     break;

@@ -365,7 +365,7 @@ std::vector<account_balance> owed_without_invoice(const payment_block& b, int li
 }
 
 bool balance_is_as_listed(const payment_block& b, int line) {
-  const auto& [noted_line, account, listed] = b.listed.of(line);
+  const auto& [noted_line, account, listed, is_chosen] = b.listed.of(line);
   const amount used = b.at.amount.number(line);
   if (noted_line != line || !used || b.at.invoice.link(line) || b.at.account.account(line) != account)
     return true;

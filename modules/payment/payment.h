@@ -38,6 +38,7 @@ struct payment_block : document_block {
     int line;
     composite_account account;
     amount left;
+    bool is_chosen;  // from the list
   };
   notes_of_lines<listed_balance> listed;
 };

@@ -299,7 +299,11 @@ TEST_F(payment, of_what_was_kept_back_on_one_of_two_invoices_is_known_by_its_amo
                          keep_back("enter OLDMILL | M-1\n", "10.00", "2010") +
                          keep_back("enter OLDMILL | M-2\n", "20.00", "2010") +
                          "press F9\nopen CD\nenter OLDMILL\ngo DS:1\nenter Fence | 20.00\n" +
-                         told("is owed 30.00 without an invoice", "Y") + "expect AC:1 = 2010"),
+                         told("is owed 30.00 without an invoice", "Y") +
+                         "expect AC:1 = 2010\npress F6\n"
+                         // Of what was chosen from the list only a part is paid.
+                         "enter OLDMILL\ngo NV:1\ntype *\npress Down x9 Enter\nexpect AM:1 = 30.00\n"
+                         "go AM:1\nenter 15.00\nexpect AC:1 = 2010"),
             "");
 }
 
