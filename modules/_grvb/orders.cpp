@@ -378,7 +378,6 @@ struct told_line {
   std::string unit, package, ordered, received;  // quantities: "" as the order says
   amount price = 0, total = 0;                   // 0: as the order says
   bool is_measured = false;                      // it is as much in whatever unit the order has
-  bool is_typed_before = false;  // likewise, but for packages: he may have counted those of the order
 };
 
 // Whoever has named only the variety yet: the line is for one until he tells more.
@@ -397,8 +396,7 @@ std::optional<told_line> counted_on(const bill_block& m, int line) {
                    .package = m.seed.package.text(line),
                    .ordered = m.at.ordered.text(line),
                    .received = m.seed.second.text(line),
-                   .is_measured = m.doc_address || is_typed(m.seed.unit, line),
-                   .is_typed_before = true};
+                   .is_measured = m.doc_address || is_typed(m.seed.unit, line)};
 }
 
 // Whether something was filed where the line is, on the same line of the order: its variety may have been put
@@ -421,8 +419,7 @@ std::optional<told_line> told_before_order(const bill_block& m, int line) {
   if (!told)
     told = {.variety = m.at.item.link(line),
             .unit = m.seed.unit.text(line),
-            .package = m.seed.package.text(line),
-            .is_typed_before = true};
+            .package = m.seed.package.text(line)};
   if (has_price) told->price = m.at.price.number(line);
   if (has_total) told->total = m.at.amount.number(line);
   return told;
@@ -475,12 +472,12 @@ void put_measured(const bill_block& m, const told_line& told, int line) {
 }
 
 // That is meant for the right order, too, on its line of the same variety. What is owed in all is so whatever
-// unit the order has.
+// unit the order has. So are pounds and bushels, but he may have counted the packages of the order.
 void put_as_told(const bill_block& m, const told_line& told, int line) {
   const std::string unit = m.seed.unit.text(line);
   const bool is_same_unit = unit == told.unit && m.seed.package.text(line) == told.package,
              counts_packages = unit.starts_with('U') || is_by_area(unit),
-             is_measured = is_same_unit || told.is_measured || (told.is_typed_before && !counts_packages),
+             is_measured = is_same_unit || told.is_measured || !counts_packages,
              is_total_alone = told.total && !told.price;
   if (!is_measured && !is_total_alone) return;
   if (is_measured) put_measured(m, told, line);

@@ -680,15 +680,17 @@ TEST_F(seed_buyer, keeps_what_was_typed_when_an_order_is_named_whether_or_not_it
       "");
 }
 
-// 100 bushels at 6.60 are 6,000 of the 60,000 pounds that were ordered.
+// 100 bushels at 6.60 are 6,000 of the 60,000 pounds that were ordered, also when another order was named by
+// mistake.
 TEST_F(seed_buyer, receives_the_typed_bushels_of_an_order_in_pounds) {
+  const std::string right = "go BQ:1\nenter 3001\nexpect QR:1 = 6000\nexpect WG = 660.00\n";
   EXPECT_EQ(company.play("pass add it now | Y\nopen BQ\nenter BASIN | 60000\ngo UM:1\nenter L\ngo IN:1\n"
                          "enter WHT88\ngo UC:1\nenter 0.10\n" +
-                             filed +
+                             filed + "enter BASIN | 10 | WHT88\ngo UC:1\nenter 6.00\n" + filed +
                              "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 100 | WHT88.W3\ngo UP:1\n"
-                             "enter 6.60\nclick Receiving\ngo BQ:1\nenter 3001\nexpect QR:1 = 6000\n"
-                             "expect WG = 660.00\n" +
-                             filed + "press F9\n" + order_awaits("1", "54000"),
+                             "enter 6.60\nclick Receiving\n" +
+                             right + "go BQ:1\nenter 3002\nexpect QR:1 = 100\n" + right + filed +
+                             "press F9\n" + order_awaits("1", "54000"),
                          "IRIS"),
             "");
 }
