@@ -57,6 +57,7 @@ bool splits_line(const blend_block& m, int line) {
   constexpr int row = 6, column = 20;
   if (!ask_yes_no(message::plain, "Split this line", row, column)) return false;
   split_off(m.from, line, before - now);
+  for (const int part : {line, line + 1}) forget_usual(m.from.quantity, part);  // that was for both
   m.from.location.put("", line + 1);
   if (!m.from.unit.text(line).starts_with('U')) m.from.package.put("", line + 1);
   return true;

@@ -298,12 +298,20 @@ bool take_back(field f, int line) {
   return true;
 }
 
+void forget_usual(field f, int line) {
+  const field at = marks_beside(f);
+  if (at.empty(line)) return;
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  std::erase_if(marks, [usual = label_of_usual(f)](const typed_mark& m) { return m.label == usual; });
+  put_marks(at, marks, line);
+}
+
 void keep_usual(field f, int line) {
   const field at = marks_beside(f);
   const char* const before = current_pws()->before_text;
   if (!at || !*before || was_typed(f, line)) return;
+  forget_usual(f, line);
   std::vector<typed_mark> marks = marks_in(at.text(line));
-  std::erase_if(marks, [usual = label_of_usual(f)](const typed_mark& m) { return m.label == usual; });
   marks.emplace_back(label_of_usual(f), before);
   put_marks(at, marks, line);
 }

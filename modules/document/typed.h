@@ -38,6 +38,7 @@ void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // field that is typed over. It comes back there when that was a mistake, and is emptied.
 void keep_usual(field, int line);
 bool put_usual_back(field, int line);  // false: there was none
+void forget_usual(field, int line);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);
