@@ -47,6 +47,7 @@ TEST(line_of_words, comes_to_what_was_typed_without_what_was_emptied) {
       {"A31 Q2 Q20", "31.00"},     // for however many
       {"A31 Q2 Q20 Q", "31.00"},   //
       {"A31 F Q2", "31.00"},       //
+      {"A31 Q0 Q1", "31.00"},      //
       {"A31 Q-2 Q0 Q2", "31.00"},  //
       {"A31 F Q-1", "-31.00"},     // a service that is given back
       {"A-31 Q-1", "-31.00"},      //
