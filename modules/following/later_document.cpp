@@ -742,10 +742,10 @@ bool later_document::move_again() {
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken);
     amount more = named.value_or(scaled_product(quantity(line), unit_cost, units_in_cent)) - before;
-    if (quantity(line) < 0 && has_typed_worth(line)) {  // that stays, whatever the goods have cost
-      beside_costs.sell_at(taken, -before);
-      more = 0;
-    }
+    const bool keeps_worth = quantity(line) < 0 && has_typed_worth(line);  // whatever the goods have cost
+    if (keeps_worth) more = 0;
+    // An entry may post what no goods have cost, such as a service in a set.
+    if (keeps_worth || (at.table == T_JN && quantity(line) < 0)) beside_costs.sell_at(taken, -before - more);
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);

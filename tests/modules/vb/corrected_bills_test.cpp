@@ -389,6 +389,21 @@ TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_wh
               after(costing, before + sale + entry + filed));
 }
 
+// A service in it has a cost, but was never in the stock.
+TEST(a_set_that_goes_to_a_job, takes_what_its_goods_were_worth_off_the_stocks_account) {
+  for (const char* const costing : {oldest_first, average, standard}) {
+    costed_firm firm;
+    record_ptr service = lock_of(firm.db, T_ITEM, head_of(firm.read(T_ITEM, "GLOVES").get())->address);
+    put_fixed_int(service.get(), inventory::fixed::flags, inventory::flags::no_stock);
+    rcwrtd(firm.db, service);
+    const outcome all = firm.after(
+        costing, buy("7", "RAKE", "13.37") + "open INVJOB\nenter 3 | STARTER | 1230+J100\n" + filed);
+    amount worth = 0;
+    for (const auto& [item, cents] : all.worth) worth += cents;
+    EXPECT_EQ(all.accounts.at("1230"), worth) << costing;
+  }
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
