@@ -146,7 +146,7 @@ image read_original(const picture_entry& e) {
 }
 
 bool find_file_of(picture_entry& e, const std::string& name) {
-  e.path = find_file(name, {company_folder(company_slot), global.base_folder, global.picture_folder});
+  e.path = find_named_file(name, {company_folder(company_slot), global.base_folder, global.picture_folder});
   e.changed_at = disk_changed_at(e.path.c_str());
   return !e.path.empty();
 }

@@ -52,7 +52,8 @@ std::string find_picture(std::string name) {
   if (name.find('.') == name.npos) name += ".PDF";
   std::string documents = get::global.pdf_folder, pictures = get::global.picture_folder;
   if (!names_pdf(name)) std::swap(documents, pictures);
-  return find_file(name, {documents.empty() ? pictures : documents, company_folder(current_database())});
+  return find_named_file(name,
+                         {documents.empty() ? pictures : documents, company_folder(current_database())});
 }
 
 void open_picture(const std::string& name) {

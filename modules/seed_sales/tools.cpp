@@ -127,8 +127,8 @@ void open_paper(seed_sale_block& m) {
   if (m.at.pdf.empty(line)) return;
   const std::string typed = m.at.pdf.text(line);
   const std::vector<std::string> folders = {get::global.pdf_folder, company_folder(company_slot)};
-  std::string path = get::holds(typed, ".PDF") ? "" : find_file(typed + ".pdf", folders);
-  if (path.empty()) path = find_file(typed, folders);
+  std::string path = get::holds(typed, ".PDF") ? "" : find_named_file(typed + ".pdf", folders);
+  if (path.empty()) path = find_named_file(typed, folders);
   if (path.empty())
     show_alert(alert::error, "PDF file not found");
   else if (!open_with(get::global.pdf_reader, path.c_str()))

@@ -152,7 +152,7 @@ std::string file_beside_company(int database, const std::string& name) {
   return is_plain ? company_folder(database) + name : "";
 }
 
-std::string find_file(const std::string& name, const std::vector<std::string>& folders) {
+std::string find_named_file(const std::string& name, const std::vector<std::string>& folders) {
   const std::string bare = name.substr(name.find_last_of("/\\:") + 1);
   const bool is_whole = name.find_first_of("/\\") == 0 || name.find(':') != std::string::npos;
   std::vector<std::string> places;

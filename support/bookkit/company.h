@@ -37,7 +37,7 @@ std::string file_beside_company(int database, const std::string& name);
 
 // Where a picture or paper lies that a document or a screen names: where its whole path says, or else, since
 // companies are moved with their files, in the first of these folders that has it. "": nowhere.
-std::string find_file(const std::string& name, const std::vector<std::string>& folders);
+std::string find_named_file(const std::string& name, const std::vector<std::string>& folders);
 
 // As a user names another company: whatever the name, its file is of the same kind as the company's own, and
 // lies beside it unless told.

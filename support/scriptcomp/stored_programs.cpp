@@ -66,7 +66,7 @@ static void take_tags_from_file(int database, const record_buffer* stored, std::
   const std::string source = text_in(stored, dd::text::name, its_source);
   if (source.empty() || text->starts_with('{')) return;
   std::string file;
-  if (!read_program_file(find_file(source, {company_folder(database)}).c_str(), &file)) return;
+  if (!read_program_file(find_named_file(source, {company_folder(database)}).c_str(), &file)) return;
   const auto lines = [](const std::string& of) {
     std::vector<std::string> all = lines_of(of);
     while (!all.empty() && all.back().empty()) all.pop_back();

@@ -179,7 +179,8 @@ TEST(files, are_found_where_they_are_named_or_where_the_company_was_moved) {
       {"none.pdf", ""},
       {"", ""},
   };
-  for (const auto& [named, found] : cases) EXPECT_EQ(find_file(named, {"", here, plans}), found) << named;
+  for (const auto& [named, found] : cases)
+    EXPECT_EQ(find_named_file(named, {"", here, plans}), found) << named;
 }
 
 TEST_F(books, employees_are_seen_by_those_whom_they_name) {
