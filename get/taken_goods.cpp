@@ -1,5 +1,6 @@
 #include "taken_goods.h"
 
+#include <algorithm>
 #include <charconv>
 #include <utility>
 
@@ -63,6 +64,10 @@ removal removal_in(const std::string& text) {
     }
   }
   return all;
+}
+
+bool is_of_set(const removal& all, mlDMA item) {
+  return std::ranges::any_of(all, [&](const taken_goods& goods) { return goods.item != item; });
 }
 
 std::string text_of_entry(amount number, amount cost) {

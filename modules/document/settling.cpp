@@ -276,7 +276,7 @@ void take_back_settled(int db, const record_buffer* document, int settled, const
 void post_components(const filing& f, journal_entry& e, const std::string& taken, mlDMA kit,
                      const composite_account& of_kit) {
   const get::removal all = get::removal_in(taken);
-  if (std::ranges::all_of(all, [&](auto& goods) { return goods.item == kit; })) return;  // it is no kit
+  if (!get::is_of_set(all, kit)) return;
   if (!is_account_of_stock(f.notes, read_of(f.notes.database, T_ITEM, kit), of_kit.account)) return;
   std::vector<std::pair<composite_account, amount>> others;
   for (const get::taken_goods& goods : all) {

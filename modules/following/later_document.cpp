@@ -292,10 +292,6 @@ bool later_document::goes_both_ways(int line) const {
   return at.table == T_JN && ::goes_both_ways(stored.old_record.get(), line);
 }
 
-static bool holds_others(const get::removal& goods, mlDMA than) {
-  return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
-}
-
 bool only_carries(const record_buffer* entry, mlDMA item) {
   amount more = 0;
   for (int n = occ_count_values(entry, jn::value::item); n; --n) {
@@ -524,7 +520,7 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   const std::uint32_t rule = costing | stock_rule::whole_kit |
                              (at_typed_cost ? 0 : stock_rule::books_follow) |
                              (cents ? stock_rule::posted_value : 0);
-  const bool is_kit = holds_others(get::removal_in(columns.taken[line]), item);
+  const bool is_kit = get::is_of_set(get::removal_in(columns.taken[line]), item);
   if (at_typed_cost)
     unit_cost = unit_cost_of(worth(line), quantity(line));
   else if (at.table == T_INVOICE && !cents && !is_kit)
@@ -744,8 +740,11 @@ bool later_document::move_again() {
     amount more = named.value_or(scaled_product(quantity(line), unit_cost, units_in_cent)) - before;
     const bool keeps_worth = quantity(line) < 0 && has_typed_worth(line);  // whatever the goods have cost
     if (keeps_worth) more = 0;
-    // An entry may post what no goods have cost, such as a service in a set.
-    if (keeps_worth || (at.table == T_JN && quantity(line) < 0)) beside_costs.sell_at(taken, -before - more);
+    // An entry's value may be another than that of its goods. So may a set's: a service in it has a cost, but
+    // was never in the stock.
+    const bool is_set = at.table == T_INVOICE && get::is_of_set(get::removal_in(taken), item);
+    if (keeps_worth || is_set || (at.table == T_JN && quantity(line) < 0))
+      beside_costs.sell_at(taken, -before - more);
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);

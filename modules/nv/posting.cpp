@@ -153,7 +153,10 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   stock = e.as_sold(stock, line);
   const amount cost = cents.value_or(scaled_product(quantity, unit_cost, units_in_cent));
   post_cost(e, line, cost_account, stock, cost);
-  if (goes_at_typed) e.beside_costs.sell_at(taken, cost);
+  // A service in a set has a cost, but was never in the stock.
+  const bool is_set =
+      get::is_of_set(get::removal_in(taken), occ_value(e.f.record.get(), nv::value::item, line));
+  if (goes_at_typed || is_set) e.beside_costs.sell_at(taken, cost);
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }

@@ -390,18 +390,23 @@ TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_wh
 }
 
 // A service in it has a cost, but was never in the stock.
-TEST(a_set_that_goes_to_a_job, takes_what_its_goods_were_worth_off_the_stocks_account) {
-  for (const char* const costing : {oldest_first, average, standard}) {
-    costed_firm firm;
-    record_ptr service = lock_of(firm.db, T_ITEM, head_of(firm.read(T_ITEM, "GLOVES").get())->address);
-    put_fixed_int(service.get(), inventory::fixed::flags, inventory::flags::no_stock);
-    rcwrtd(firm.db, service);
-    const outcome all = firm.after(
-        costing, buy("7", "RAKE", "13.37") + "open INVJOB\nenter 3 | STARTER | 1230+J100\n" + filed);
-    amount worth = 0;
-    for (const auto& [item, cents] : all.worth) worth += cents;
-    EXPECT_EQ(all.accounts.at("1230"), worth) << costing;
-  }
+TEST(a_set_that_goes_out, takes_what_its_goods_were_worth_off_the_stocks_account) {
+  const std::string to_job = "open INVJOB\nenter 3 | STARTER | 1230+J100\n" + filed,
+                    sale = sell("5", "STARTER", "BAKER"),
+                    fewer = "open NV\n" + recall("1001") + "go QO:1\nenter 3\n" + filed,
+                    cheaper =
+                        "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 13.37\n" + filed;
+  for (const char* const costing : {oldest_first, average, standard})
+    for (const std::string& steps : {to_job, sale + fewer + cheaper, sale + credit("STARTER") + fewer}) {
+      costed_firm firm;
+      record_ptr service = lock_of(firm.db, T_ITEM, head_of(firm.read(T_ITEM, "GLOVES").get())->address);
+      put_fixed_int(service.get(), inventory::fixed::flags, inventory::flags::no_stock);
+      rcwrtd(firm.db, service);
+      const outcome all = firm.after(costing, buy("7", "RAKE", "133.70") + steps);
+      amount worth = 0;
+      for (const auto& [item, cents] : all.worth) worth += cents;
+      EXPECT_EQ(all.accounts.at("1230"), worth) << costing << steps;
+    }
 }
 
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
