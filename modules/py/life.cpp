@@ -1,4 +1,6 @@
 // The document "paycheck", its labels, and what screens and other modules call.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
@@ -238,9 +240,24 @@ void take_up_corrected_ticket(py_block& b) {
     document_edited(b);
 }
 
+// A check has gone from a year that is over, and others had counted it toward the year's limits.
+void bring_up_settling_check(py_block& b) {
+  const mlDMA last = std::exchange(b.settles_year, 0);
+  const bool is_blank = b.screen && !b.doc_address && !b.changed;
+  if (last && is_blank && show_document(b, last) && document_edited(b)) compute_check(b);
+}
+
 int file() {
   take_up_corrected_ticket(py_screen());
-  return on_check::call<file_document>();
+  const int result = on_check::call<file_document>();
+  bring_up_settling_check(py_screen());
+  return result;
+}
+
+int undo_check() {
+  on_check::call<void_or_delete>();
+  bring_up_settling_check(py_screen());
+  return 0;
 }
 
 // The key that files and stays lifts a void: the check stands again as it was stored.
@@ -274,7 +291,7 @@ constexpr module_export exports[] = {
     {8,  "savefile", save},
     {9,  "quit", on_check::quit},
     {10, "file", file},
-    {11, "delet", on_check::call<void_or_delete>},
+    {11, "delet", undo_check},
     {12, "name", name_field},
     {13, "pick_wage_code", wage_code_field},
     {14, "wages", wages_field},

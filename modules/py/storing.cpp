@@ -193,13 +193,15 @@ bool counts_elsewhere(const py_block& b, const paycheck& check) {
   return !is_check_of(b.working_record, check.employee) || year_of(check.check_day) != year_of(b);
 }
 
-// The stored check goes from its employee's year. No other one may follow in a year that is over.
-void tell_limits_counted_on_it(const py_block& b) {
+// The stored check goes from its employee's year. In one that is over, his last check comes up next.
+void tell_limits_counted_on_it(py_block& b) {
   const std::string taxes = taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, false);
   if (taxes.empty()) return;
-  const std::string way_out = is_of_current_year(b) ? next_makes_up(b)
-                                                    : "Change the employee's last paycheck of " + year_of(b) +
-                                                          ", and let its amounts be recomputed.";
+  const bool is_over = !is_of_current_year(b);
+  if (is_over) b.settles_year = last_check_beside(b.database, b.working_record);
+  const std::string way_out = is_over ? "The employee's last paycheck of " + year_of(b) +
+                                            " comes up next. Let its amounts be recomputed, and file it."
+                                      : next_makes_up(b);
   show_alert(
       alert::plain,
       ("Later paychecks have counted this one toward the year's limits: " + taxes + ".\r" + way_out).c_str());
@@ -215,6 +217,7 @@ mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
 bool prepare_paycheck(document_block& base, deed what) {
   py_block& b = py_of(base);
   b.reopens_ticket = false;
+  b.settles_year = 0;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
     if (!b.doc_address) ask_whether_it_counts(b, check);

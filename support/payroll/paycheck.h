@@ -281,6 +281,8 @@ std::string lines_over_limit(int db, const paycheck&, const record_buffer* store
 std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buffer* stored,
                                const record_buffer* journal, bool stands);
 std::string taxes_settled_by(const paycheck&, const pay_rules&);
+// In a year that is over there is no next one: his last other check of that year, or 0, is to be put right.
+mlDMA last_check_beside(int db, const record_buffer* stored);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -131,11 +131,24 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
   return "";
 }
 
+constexpr amount hundred_percent = 1000000, by_rounding = 1;
+
+// Medicare costs the employee more on what lies above a sum of the year. Where pay that is entered late has
+// brought his earlier checks above that, the next one makes up for what nobody has withheld.
+static void count_typed_above(paycheck_tax& tax, const tax_request& year, const tax_rates& rates) {
+  const amount wages = year.ytd_wages + year.taxable,
+               paid_above =
+                   year.ytd_amount + tax.withheld - rounded_product(wages, rates.employee, hundred_percent),
+               due = rounded_product(year.ytd_beyond + tax.beyond, rates.above, hundred_percent);
+  if (paid_above >= due - by_rounding) return;
+  const amount paid_for = rounded_product(paid_above, hundred_percent, rates.above);
+  tax.beyond = std::max<amount>(paid_for - year.ytd_beyond, 0);
+}
+
 // Taxes that were typed tell for which wages they were paid. Of each quarter before the firm's first checks
 // here, for instance, no matter in which order it enters them. Where later checks have used up a yearly limit
 // already, the next one settles what is too much now.
 void count_typed_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
-  constexpr amount hundred_percent = 1000000, by_rounding = 1;
   if (check.typed_taxes.none()) return;
   const bool is_late = fixed_int(employee, emp::fixed::last_check) > check.check_day;
   const tax_tables tables = tables_for(check, rules, employee->database);
@@ -143,7 +156,9 @@ void count_typed_taxes(paycheck& check, const pay_rules& rules, const record_buf
     paycheck_tax& tax = check.taxes[n];
     const tax_rates rates = rates_of(tables, payroll_tax_table[n].kind, check.check_day);
     const amount rate = rates.employee + rates.employer, wages = taxable(check, rules, n);
-    if (!check.typed_taxes[n == FC3 ? FC : n] || !rates.are_limited || !rate || wages <= 0) continue;
+    if (!check.typed_taxes[n == FC3 ? FC : n] || !rate || wages <= 0) continue;
+    if (rates.above) count_typed_above(tax, request_for(check, rules, employee, n), rates);
+    if (!rates.are_limited) continue;
     const amount paid = tax.withheld + tax.employer,
                  due = rounded_product(wages - tax.beyond, rate, hundred_percent),
                  taxed = std::min(rounded_product(paid, hundred_percent, rate), wages);

@@ -618,6 +618,16 @@ static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA 
   return record_ptr(rcred(db, at));
 }
 
+mlDMA last_check_beside(int db, const record_buffer* stored) {
+  const int year = year_of(static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date)));
+  const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
+  const record_ptr last =
+      check_before(db, occ_value(stored, py::value::employee, 1), last_day, head_of(stored)->address);
+  const bool is_of_year =
+      last && year_of(static_cast<std::uint16_t>(fixed_int(last.get(), py::fixed::check_date))) == year;
+  return is_of_year ? head_of(last.get())->address : 0;
+}
+
 static added_amounts leave_since(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
   added_amounts leave;
   for_each_check(db, employee, static_cast<std::uint16_t>(day + 1), any_day, [&](const record_buffer* check) {

@@ -347,7 +347,9 @@ tax_rates rates_of(const tax_tables& tables, std::uint16_t kind, std::uint16_t c
   std::string why;
   const tax_rule* rule = find_rule(tables, kind, check_day, why);
   if (!rule) return {};
-  return {rule->rates.employee, rule->rates.employer, rule->limit.has_value()};
+  const bool are_limited = rule->limit.has_value();
+  return {rule->rates.employee, rule->rates.employer, are_limited,
+          are_limited || rule->above.empty() ? 0 : rule->above[0].percent};
 }
 
 // "M2" of somebody whose W-4 is from before allowances were given up would be taxed like "M".

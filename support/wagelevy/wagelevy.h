@@ -79,6 +79,7 @@ std::string compute_tax(const tax_tables&, tax_request&);
 struct tax_rates {
   std::int64_t employee = 0, employer = 0;
   bool are_limited = false;  // to so much of the year's wages
+  std::int64_t above = 0;    // or the employee pays that much more on what lies above
 };
 tax_rates rates_of(const tax_tables&, std::uint16_t kind, std::uint16_t check_day);
 

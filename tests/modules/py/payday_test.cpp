@@ -232,6 +232,25 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::su_employer), 20400);
 }
 
+// Medicare costs 0.9 percent more above 200,000.00. Dana's first check here has come to lie above that since.
+TEST_F(payday, medicare_is_made_up_for_what_pay_that_is_entered_late_has_brought_above_its_sum) {
+  EXPECT_EQ(
+      checked(company.play(june + "pass already paid\nopen PY\nenter DANA\n" + retyped("RT:1", "36,000.00") +
+                           "expect ME:1 = 522.00\npress F10\n" + "expect @ = Add:\nenter DANA\n" +
+                           retyped("DT", "03312026") + retyped("RT:1", "200,000.00") + "click Taxes\n" +
+                           retyped("FC:1", "11,439.00") + retyped("ME:1", "2,900.00") + R"(press F10
+expect @ = Add:
+enter DANA
+message also settles taxes of earlier ones
+answer
+expect ME:1 = 381.58
+press F10
+expect @ = Add:
+enter DANA
+expect ME:1 = 57.58)")),
+      "");
+}
+
 // Unemployment taxes of two quarters that the firm enters, the second one first, as it has paid them.
 TEST_F(payday, taxes_of_earlier_quarters_count_toward_the_year_in_whichever_order_they_are_entered) {
   const auto quarter = [](const std::string& last_day, const std::string& federal, const std::string& state) {
@@ -2240,6 +2259,44 @@ expect LAST:1 empty)")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::gross), 172000) << "the check of December was another year's";
   EXPECT_EQ(payroll_year(company.open()), 2027);
+}
+
+// Dana's first check of 2026 had used up the 7,000.00 that federal unemployment counts.
+TEST_F(payday, the_last_check_of_a_year_that_is_over_pays_the_taxes_that_a_voided_one_leaves) {
+  enter_rates_of("2027");
+  EXPECT_EQ(checked(company.play("pass already paid\n" + june + "open PY\nenter DANA\n" +
+                                 retyped("RT:1", "8,000.00") +
+                                 R"(press F10
+expect @ = Add:
+enter DANA
+press F10
+expect @ = Add:
+close
+today 01022027
+open PAYMAINT
+enter 2027
+press F10
+message totals are those of 2027
+answer
+open PY
+enter DANA
+press F10
+expect @ = Add:
+press F3
+expect GW = 8,000.00
+press F8
+message Void or delete
+answer V
+message last paycheck of 2026 comes up next
+answer
+message Recompute
+answer Y
+expect GW = 2,450.00
+expect FC:3 = 14.70
+press F10
+expect @ = Add:
+expect NM empty)")),
+            "");
 }
 
 TEST_F(payday, a_clerk_who_pays_can_begin_the_year) {
