@@ -194,6 +194,7 @@ void name_cash_customer(invoice_block& m) {
 // Cards -----------------------------------------------------------------------------------------------------
 
 static bool file_at_till(invoice_block& m, bool (*file)(document_block&)) {
+  if (!sells_as_of_today(m, m, m.own, m.at.total, [&] { follow_day(m); })) return false;
   const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
   const sale_money before{stored_cash(m), charged}, now{m.own.cash.number(), m.own.on_account.number()};
   const amount more = m.doc_address ? changes_hands(before, now) : 0;

@@ -69,13 +69,18 @@ static void take_next_number(document_block& b) {
   refresh_number(b);
 }
 
-// What was rung up last night and is paid this morning lies in today's drawer.
-static void take_new_day(document_block& b) {
+bool sells_as_of_today(document_block& b, const till_state& m, const till_fields& at, field total,
+                       const std::function<void()>& day_changed) {
   const field date{static_cast<std::uint16_t>(b.common.date)};
   const std::uint16_t day = today();
-  if (b.doc_address || date.day() != b.today_day) return;
+  const amount before = total.number();
+  if (b.doc_address || date.day() != b.today_day || day == b.today_day) return true;
   date.put_day(day);
   b.today_day = day;
+  if (!m.paying_by_card) day_changed();
+  if (total.number() == before) return true;
+  tell_cashier(at, "This is the total of today");
+  return false;
 }
 
 bool file_at_till(document_block& b, till_state& m, const till_fields& at, amount total,
@@ -93,7 +98,6 @@ bool file_at_till(document_block& b, till_state& m, const till_fields& at, amoun
                            : refund > 0              ? "refund " + money_text(refund)
                                                      : "credit " + money_text(-total);
   take_next_number(b);
-  take_new_day(b);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
   if (needs_drawer) open_drawer_for_sale(m, at);

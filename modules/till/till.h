@@ -179,6 +179,10 @@ void pole_totals(till_state&, const till_fields&, field tax, field total);
 void pole_idle(till_state&, const till_fields&);
 void open_drawer_for_sale(till_state&, const till_fields&);
 int open_drawer();
+// What was rung up last night and is paid this morning lies in today's drawer, at today's prices and tax; but
+// what a card has paid stays. False: that makes another total, which the cashier sees first.
+bool sells_as_of_today(document_block&, const till_state&, const till_fields&, field total,
+                       const std::function<void()>& day_changed);
 // `file` leaves the screen blank for the next customer, so the change stays in sight beside its title. Of a
 // stored sale the cashier sees what is to be paid now, or to be given back: `more` than was paid before.
 bool file_at_till(document_block&, till_state&, const till_fields&, amount total,

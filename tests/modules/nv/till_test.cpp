@@ -1319,6 +1319,15 @@ TEST(till, taxes_what_is_open_of_a_layaway_on_the_day_when_it_is_fetched) {
             "");
 }
 
+// A hose of New Year's Eve that is paid in the new year, with 8 percent of tax for 7.
+TEST(till, taxes_a_sale_on_the_day_when_it_is_paid) {
+  EXPECT_EQ(shop().play("open TAXES\ngo TAX:4\nenter IA-CEDAR | IA | Cedar Hollow | | 01012027 | 8 | 2100\n"
+                        "press F10\nexpect menu\ntoday 12312026\nopen POS\nenter HOSE\nexpect GT = 42.80\n"
+                        "today 01012027\npress F5 F10\nexpect GT = 43.20\npress F10\nexpect IN:1 empty\n"
+                        "press F2\nexpect GT = 43.20\nexpect DT = 01/01/2027"),
+            "");
+}
+
 TEST(till, leaves_what_a_card_has_paid_for_a_layaway_on_its_day) {
   shop s;
   ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
