@@ -366,9 +366,10 @@ bool cell_edited(document_block& b) {
 }
 
 void date_entered(document_block& b) {
-  const char* typed = current_pws()->edit_text;
-  if (!date_accepted(typed)) return;
-  keep_default_date(text_copy_max(b.today_text, typed, sizeof b.today_text - 1));
+  const std::string typed = current_pws()->edit_text;
+  if (!date_accepted(typed.c_str())) return;
+  if (!b.doc_address) document_edited(b);  // a blank one may get the company's new settings first
+  keep_default_date(text_copy_max(b.today_text, typed.c_str(), sizeof b.today_text - 1));
 }
 
 void show_void_stamp(document_block& b, bool voided) {

@@ -52,6 +52,13 @@ TEST(overnight, new_accounts_hold_from_the_next_document_on) {
             "");
 }
 
+TEST(overnight, an_old_date_is_that_of_its_document_alone) {
+  sample_company company;
+  EXPECT_EQ(company.play("today 12302026\nopen KO\nopen DEFAULTS\ngo AC:5\nenter 1020\npress F10\n"
+                         "expect screen KO\ngo DT\nenter 12152026\nexpect SD = 12/30/2026"),
+            "");
+}
+
 TEST(overnight, a_list_has_what_was_filed_since) {
   sample_company company;
   const std::string rake = "enter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\n";

@@ -299,6 +299,7 @@ TEST_F(invoice, is_filed_after_something_was_typed_over_to_search_by) {
 TEST_F(invoice, begins_with_the_name_that_was_typed_to_search_by) {
   EXPECT_EQ(company.play("open NV\ntype BAKER\npress F4\ngo QO:1\nenter 2 | RAKE\n" + filed +
                          "type MILL\npress F4 Shift+F4\nmessage Customer = MILL*\nanswer\n"
+                         "press F6\ngo SM\ntype D\npress F4 Shift+F4\nmessage Salesman = D*\nanswer\n"
                          "press F9\nexpect menu"),
             "");
 }
