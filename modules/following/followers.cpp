@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "as_then.h"
 #include "get/costing.h"
 #include "get/former_stock.h"
+#include "later_document.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 

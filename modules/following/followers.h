@@ -16,10 +16,13 @@
 // an average or a standard would leave some of the mistake to the others: there the corrected document waits
 // until nobody edits a later one that would cost otherwise now.
 #pragma once
+#include <map>
 #include <optional>
+#include <set>
 
+#include "found_documents.h"
 #include "get/taken_goods.h"
-#include "later_document.h"
+#include "modules/document/document.h"
 
 class cost_followers {
  public:

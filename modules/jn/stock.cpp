@@ -10,6 +10,8 @@
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
+#include "modules/following/as_then.h"
+#include "modules/following/carried_goods.h"
 #include "modules/following/followers.h"
 #include "modules/following/refiled_lines.h"
 #include "tables/inventory.h"

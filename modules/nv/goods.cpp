@@ -10,7 +10,7 @@
 #include "modules/document/serial_numbers.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
-#include "modules/following/later_document.h"
+#include "modules/following/as_then.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"

@@ -14,6 +14,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
+#include "modules/following/as_then.h"
 #include "modules/following/followers.h"
 #include "modules/selling/costs_since.h"
 #include "modules/selling/department_shares.h"

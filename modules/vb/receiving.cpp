@@ -13,6 +13,7 @@
 #include "modules/document/arrival.h"
 #include "modules/document/finding.h"
 #include "modules/document/settling.h"
+#include "modules/following/as_then.h"
 #include "modules/following/followers.h"
 #include "modules/following/refiled_lines.h"
 #include "rightskit/rightskit.h"

@@ -1,0 +1,111 @@
+#include "found_documents.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "get/taken_goods.h"
+#include "modules/document/lines.h"
+#include "modules/document/records.h"
+#include "rightskit/rightskit.h"
+#include "tables/jn.h"
+#include "tables/nv.h"
+#include "tables/vb.h"
+
+namespace {
+
+constexpr document_fields kinds[] = {
+    {"Sales invoice", T_INVOICE, nv::text::number, nv::value::item, nv::value::serial, nv::value::lot,
+     nv::value::location, nv::text::taken, nv::text::arrived, nv::text::settled, nv::text::stock_posting,
+     nv::value::centres},
+    {"Purchase invoice", T_VB, vb::text::number, vb::value::item, vb::value::serial, vb::value::lot,
+     vb::value::location, vb::text::taken, vb::text::arrived, vb::text::settled, vb::text::line_posting,
+     vb::value::centres},
+    {"Change of stock", T_JN, jn::text::number, jn::value::item, jn::value::serial, jn::value::lot,
+     jn::value::location, jn::text::taken, jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
+
+// By its lines, or as a component of their kits.
+bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
+  const char* const taken = occ_text(document, at.taken, 0);
+  return std::ranges::any_of(items, [&](mlDMA item) {
+    return occ_locate_value(document, at.item, item) || std::strstr(taken, std::to_string(item).c_str());
+  });
+}
+}
+
+const document_fields* fields_of(const record_buffer* document) {
+  const auto own = std::ranges::find_if(kinds, [&](auto& at) { return belongs_to(document, at.table); });
+  return own == std::end(kinds) ? nullptr : own;
+}
+
+amount arrival_of(const record_buffer* document) {
+  const document_fields* const own = fields_of(document);
+  return own ? number_in(document, own->arrived) : 0;
+}
+
+// An entry whose lines all name goods, and that brings some that it hasn't taken out.
+static bool turns_goods_into_others(const record_buffer* document) {
+  if (!belongs_to(document, T_JN)) return false;
+  const column quantities(document, jn::text::quantity), postings(document, jn::text::line_posting);
+  std::set<mlDMA> gone, come;
+  for (int line = 1; line <= postings.lines(); ++line) {
+    const mlDMA item = occ_value(document, jn::value::item, line);
+    if (!item && postings.number(line)) return false;
+    (quantities.number(line) < 0 ? gone : come).insert(item);
+  }
+  return !gone.empty() && std::ranges::any_of(come, [&](mlDMA item) { return !gone.contains(item); });
+}
+
+// What has moved in a kit with one of the items, or was made of it, goes back with it.
+static void add_what_moved_with(std::set<mlDMA>& items, const record_buffer* document,
+                                const document_fields& at) {
+  const column taken(document, at.taken);
+  const bool moves_as_one = turns_goods_into_others(document);
+  std::set<mlDMA> all;
+  for (int line = occ_count_values(document, at.item); line; --line) {
+    std::set<mlDMA> goods{occ_value(document, at.item, line)};
+    for (const get::taken_goods& of : get::removal_in(taken[line])) goods.insert(of.item);
+    if (moves_as_one || std::ranges::any_of(goods, [&](mlDMA item) { return items.contains(item); }))
+      all.merge(goods);
+  }
+  items.merge(all);
+  items.erase(0);
+}
+
+// A table has the record first that was made last.
+std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items) {
+  std::vector<found_document> all;
+  for (std::size_t known = 0; known < items.size();) {
+    known = items.size();
+    all.clear();
+    for (const document_fields& at : kinds) {
+      const int table = get_global_record()->tables[at.table][db].number;
+      for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
+        current_pws()->raise(flag::reuse_buffer);
+        const record_buffer* const document = rcred(db, address);
+        const amount arrived = number_in(document, at.arrived);
+        if (arrived && arrived <= arrival) break;
+        if (!arrived || !moves_any(document, at, items)) continue;
+        add_what_moved_with(items, document, at);
+        all.push_back({&at, address, arrived});
+      }
+    }
+  }
+  std::ranges::sort(all, std::greater{}, &found_document::arrival);
+  return all;
+}
+
+std::string who_edits(int db, const found_document& found) {
+  char user[100] = "";
+  return TestLock(db, found.address, 0, user, sizeof user, nullptr) ? user : "";
+}
+
+void tell_awaited(int db, const found_document& found) {
+  const record_ptr document = read_of(db, found.at->table, found.address);
+  const std::string why = std::string(found.at->called) + " " + text_in(document.get(), found.at->number) +
+                          " has the same goods, and " + found.edited_by +
+                          " is changing it.\rWhat they cost there follows from this document: file this one "
+                          "when that is done.";
+  show_alert(alert::plain, with_backslashes(why).c_str());
+}

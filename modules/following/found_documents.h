@@ -1,0 +1,36 @@
+// Which documents were filed after another one, and have moved the same goods: sales, bills and journal
+// entries.
+#pragma once
+#include <set>
+#include <string>
+#include <vector>
+
+#include "fixed_amount.h"
+#include "global_record.h"
+#include "mem_block.h"
+
+// Where the table of a kind keeps what they all have.
+struct document_fields {
+  const char* called;
+  table_slot table;
+  int number;
+  int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
+};
+
+const document_fields* fields_of(const record_buffer* document);  // null: it moves no goods
+
+// When it was filed first.
+amount arrival_of(const record_buffer* document);
+
+struct found_document {
+  const document_fields* at;
+  mlDMA address;
+  amount arrival;
+  std::string edited_by = "";  // somebody else: its goods stay where they are
+};
+// Those that have moved one of the items since, the last one first. Adds to these whatever they have moved in
+// a kit with them, or made of them: all of that goes back with them.
+std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
+
+std::string who_edits(int db, const found_document&);  // "": nobody else
+void tell_awaited(int db, const found_document&);      // why it must be filed first

@@ -1,0 +1,146 @@
+#include "line_postings.h"
+
+#include <algorithm>
+
+#include "jobcost/charges.h"
+#include "modules/document/job_bills.h"
+#include "modules/document/settling.h"
+#include "postings/parted.h"
+#include "tables/jn.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+line_postings::line_postings(const document_block& of, filing& f, const stored_lines& all)
+    : b(of), stored(f), lines(all), at(all.at), made(f.journal ? made_of_others() : 0) {}
+
+int line_postings::to_stock(int line) const { return static_cast<int>(lines.stock_postings.number(line)); }
+
+amount line_postings::worth(int line) const {
+  return number_in(stored.journal.get(), tj::text::amount, to_stock(line));
+}
+
+// An entry that only makes goods of others, such as bouquets of flowers, has no line without goods. The last
+// that it has brought cost what the others did. Gives their line; 0: it does something else.
+int line_postings::made_of_others() const {
+  if (at.table != T_JN) return 0;
+  int last_made = 0, parts = 0;
+  for (int line = 1; line <= lines.stock_postings.lines(); ++line) {
+    const int posting = to_stock(line);
+    if (!posting) continue;
+    if (!lines.item(line) || account(posting).job) return 0;
+    (lines.quantity(line) > 0 ? last_made : parts) = line;
+  }
+  return parts && last_made && !lines.goes_both_ways(last_made) ? last_made : 0;
+}
+
+// An entry is balanced by its last line without goods. What is taken for a job stands behind all lines.
+int line_postings::to_others(int line) const {
+  if (at.table == T_INVOICE) return posting_in(lines.document, nv::text::cost_posting, line);
+  if (made) return to_stock(made);
+  int last = 0;
+  for (int n = lines.stock_postings.lines(); n; --n) {
+    const int posting = to_stock(n);
+    if (posting && !lines.item(n)) return posting;
+    last = std::max(last, posting);
+  }
+  const mlDMA job = account(to_stock(line)).job;
+  while (++last <= occ_count(stored.journal.get(), tj::text::amount))
+    if (job && account(last).job == job) return last;
+  return 0;
+}
+
+composite_account line_postings::account(int posting) const {
+  return posted_account(stored.journal.get(), posting);
+}
+
+void line_postings::change(int line, amount more, const std::string& taken) {
+  if (more) {
+    post(to_stock(line), more);
+    if (const int others = to_others(line)) post(others, -more);
+    renew_job_bill(line);
+  }
+  const std::size_t first = entry.lines.size();
+  put_taken(line, taken);
+  give_to_department(line, more, first);
+}
+
+void line_postings::post(int posting, amount debit) {
+  record_buffer* const journal = stored.journal.get();
+  has_posted = true;
+  put_number_in(journal, tj::text::amount, posting, number_in(journal, tj::text::amount, posting) + debit);
+}
+
+// Where an invoice was shared out among departments, the one that has sold the line bears what it costs. 0:
+// there is none, or its account is on the line.
+mlDMA line_postings::department_of(int line) const {
+  const record_buffer* const r = lines.document;
+  const int sold = posting_in(r, nv::text::sales_posting, line);
+  if (at.table != T_INVOICE || !sold || !departments_have_shares()) return 0;
+  const mlDMA centre = account(sold).centres[0];
+  const auto has_share = [&](int n) {
+    return occ_value(stored.journal.get(), tj::value::centre_1, n) == centre;
+  };
+  auto n = static_cast<int>(
+      std::max(number_in(r, nv::text::account_posting), number_in(r, nv::text::cash_posting)));
+  const int last = occ_count(stored.journal.get(), tj::text::amount);
+  while (++n <= last && !has_share(n)) continue;
+  return n <= last ? centre : 0;
+}
+
+// `more` was posted for the line, and what stands in `entry` from `first` on.
+void line_postings::give_to_department(int line, amount more, std::size_t first) {
+  const bool is_as_before = !more && first == entry.lines.size();
+  const mlDMA centre = is_as_before ? 0 : department_of(line);
+  if (!centre) return;
+  std::vector<posting_line> changed_lines(entry.lines.begin() + static_cast<std::ptrdiff_t>(first),
+                                          entry.lines.end());
+  for (const auto& [posting, debit] : {std::pair(to_stock(line), more), std::pair(to_others(line), -more)}) {
+    if (!posting) continue;
+    const composite_account a = account(posting);
+    changed_lines.push_back({debit, a.account, {a.centres[0]}});
+  }
+  centre_shares shares{entry};
+  for (const posting_line& posted : changed_lines)
+    if (!posted.part[0]) shares.give(posted.account, centre, posted.amount);
+  shares.take_from_none();
+}
+
+// For what the line costs now, unless an amount was typed for it.
+void line_postings::renew_job_bill(int line) {
+  record_buffer* const r = stored.record.get();
+  const std::string told = at.table == T_JN ? text_in(r, jn::text::job_margin, line) : "";
+  if (follows_cost(told))
+    put_number_in(r, jn::text::job_amount, line, bill_as_told(told, std::abs(worth(line))));
+}
+
+// A kit's components may lie in other accounts than it is posted to.
+void line_postings::put_taken(int line, const std::string& now) {
+  if (now == text_in(stored.record.get(), at.taken, line)) return;
+  const mlDMA item = occ_value(stored.record.get(), at.item, line);
+  const composite_account stock = account(to_stock(line));
+  journal_entry former;
+  post_components(stored, former, text_in(stored.record.get(), at.taken, line), item, stock);
+  for (posting_line& posting : former.lines) posting.amount = -posting.amount;
+  std::ranges::copy(former.lines, std::back_inserter(entry.lines));
+  post_components(stored, entry, now, item, stock);
+  occ_put_text2(stored.record.get(), at.taken, line, now.c_str());
+}
+
+// Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
+bool line_postings::write(const std::set<mlDMA>& moved) {
+  record_buffer* const journal = stored.journal.get();
+  entry.usual =
+      usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{}, journal);
+  settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
+  const bool is_as_before = !has_posted && entry.lines.empty();
+  if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
+  int posting = occ_count(journal, tj::text::amount);
+  for (const posting_line& line : entry.lines) {
+    const composite_account a = account_of(line);
+    put_number_in(journal, tj::text::amount, ++posting, line.amount);
+    put_line_account_in(journal, tj::value::account, posting, a);
+  }
+  return tj_write(b.database, journal) && rcwrtd(b.database, stored.record) &&
+         (at.table != T_JN ||
+          renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get()));
+}

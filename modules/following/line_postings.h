@@ -1,0 +1,36 @@
+// What a stored document has posted for the goods of its lines, and posts when these have moved once more.
+// Its postings stay, but for their amounts: what else has changed stands behind them in the journal record.
+#pragma once
+#include "modules/document/journal.h"
+#include "stored_lines.h"
+
+class line_postings {
+ public:
+  line_postings(const document_block&, filing& stored, const stored_lines&);
+
+  int made_line() const { return made; }  // of an entry that only makes goods of others; 0: it doesn't
+  int to_stock(int line) const;           // the number of the posting; 0: there is none
+  int to_others(int line) const;          // that balances it
+  amount worth(int line) const;           // in cents
+
+  // The line has moved these goods now, and they are worth so much more.
+  void change(int line, amount more, const std::string& taken);
+  bool write(const std::set<mlDMA>& moved);  // false: it couldn't be written
+
+ private:
+  int made_of_others() const;
+  composite_account account(int posting) const;
+  void post(int posting, amount debit);
+  mlDMA department_of(int line) const;
+  void give_to_department(int line, amount more, std::size_t first);
+  void renew_job_bill(int line);
+  void put_taken(int line, const std::string& now);
+
+  const document_block& b;
+  filing& stored;
+  const stored_lines& lines;
+  const document_fields& at;
+  const int made;
+  bool has_posted = false;
+  journal_entry entry = {};  // what the journal record gets in addition
+};
