@@ -33,7 +33,7 @@ amount mark_count(const record_buffer* mark) {
 
 namespace get {
 
-bool lies_elsewhere(const stock_entry& e, const marks& place) {
+static bool lies_elsewhere(const stock_entry& e, const marks& place) {
   const auto differs = [&](mlDMA marks::*kind) {
     return place.*kind && e.of.*kind && e.of.*kind != place.*kind;
   };

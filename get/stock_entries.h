@@ -37,7 +37,6 @@ constexpr value cent = units_in_cent;
 void net_shortages(stock&,
                    const std::function<void(const stock_entry& shortage, const stock& used)>& tell = {},
                    bool in_place = false);
-bool lies_elsewhere(const stock_entry&, const marks& place);
 
 value cut_from_cents(const stock&);  // at most, of what can't be expressed as quantity times unit cost
 

@@ -52,7 +52,7 @@ static bool write_to_port(output_job& job, std::string_view bytes) {
   return !job.stop && job.failure.empty();
 }
 
-bool write_output(output_job& job, std::string_view bytes) {
+static bool write_output(output_job& job, std::string_view bytes) {
   std::string text(bytes);
   std::ranges::transform(text, text.begin(), shown_as);
   if (job.draft.empty()) return write_to_port(job, text);
@@ -111,7 +111,7 @@ static bool print_on_paper(output_job& job, const report_page& page) {
   return !job.stop;
 }
 
-bool print_page(output_job& job, const report_page& page) {
+static bool print_page(output_job& job, const report_page& page) {
   trace_scope trace(205);
   switch (job.kind) {
     case output_kind::paper: return print_on_paper(job, page);

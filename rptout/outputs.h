@@ -41,12 +41,10 @@ struct output_job {
 };
 
 void run_output(output_job&);  // the thread's work. Each of these is false once `failure` is set, or `stop`
-bool print_page(output_job&, const report_page&);
 bool write_workbook(output_job&);                   // from all pages
 constexpr std::string_view summary_mark = "{{summary}}";  // begins the lines of its second sheet
 
 bool open_output(output_job&, const char* file);
-bool write_output(output_job&, std::string_view bytes);
 bool deliver_output(output_job&);
 bool fail_output(output_job&, int error);  // with the system's reason; always false
 std::string draft_name(const std::string& file);

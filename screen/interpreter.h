@@ -17,9 +17,8 @@ inline void put_cursor(PWS* task, screen_place to) {
   task->curline = static_cast<std::int16_t>(to.line);
 }
 
-// Whether the cursor may stand there, coming from where it is; whether it comes there by itself.
+// Whether the cursor may stand there, coming from where it is.
 bool can_stop(const PWS*, int prompt);
-bool takes_cursor(const PWS*, int prompt);
 bool may_enter(const prompt_entry&);  // while the page is shown on which it stands
 
 // Prompts that show the same lines: the first column of the list, and the first prompt behind it. A prompt

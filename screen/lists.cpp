@@ -122,7 +122,8 @@ void each_column(PWS* task, int head, const Each& each) {
 
 }
 
-void paint_list_line(const painted_prompt& q, int line) {
+// As the line is when the cursor isn't in this column.
+static void paint_list_line(const painted_prompt& q, int line) {
   if (!q.is_list()) return paint_field(q);
   const int row = row_of(q, line);
   if (!row) return;
@@ -203,7 +204,8 @@ static void put_out_column(PWS* task, list_line was, bool heading) {
   if (heading) paint_label(q);
 }
 
-void leave_list(PWS* task) {
+// The list that the cursor was in.
+static void leave_list(PWS* task) {
   task->shown_group = 0;
   move_bar(task, {});
   put_out_column(task, {std::exchange(task->lit_column, 0), task->lit_line}, true);

@@ -76,7 +76,8 @@ static bool is_walked(const PWS* task, int n) {
 
 bool can_stop(const PWS* task, int n) { return takes_text(task, n) || is_walked(task, n); }
 
-bool takes_cursor(const PWS* task, int n) {
+// Whether the cursor comes to a prompt by itself.
+static bool takes_cursor(const PWS* task, int n) {
   return n > 0 && n <= task->maxprompt && can_stop(task, n) &&
          !(task->entry(n)->flags & prompt_flag::only_by_jump);
 }

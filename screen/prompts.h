@@ -35,9 +35,7 @@ void paint_field(const painted_prompt&);  // of one line
 int top_line_of(const PWS*, const prompt_entry&);
 void scroll_to_line(const painted_prompt&, int line);  // as far as needed; sets window_start
 void paint_column(const painted_prompt&);
-void paint_list_line(const painted_prompt&, int line);  // as it is when the cursor isn't in this column
 void put_out_line(const painted_prompt&, int line);     // and the bar goes, if it stands there
-void leave_list(PWS*);                                  // the one that the cursor was in
 void follow_cursor(const painted_prompt&);              // into, within and out of lists
 
 // Boxes (boxes.cpp, box_edges.cpp)

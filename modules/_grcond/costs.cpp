@@ -157,7 +157,7 @@ static void inherit_cost(const sheet_block& m, int line, const seed_on_lines& se
 }
 void inherit_cost(const sheet_block& m, int line) { inherit_cost(m, line, seed_on_lines(m)); }
 
-void inherit_costs(const sheet_block& m) {
+static void inherit_costs(const sheet_block& m) {
   const seed_on_lines seed(m);
   for (int n = m.to.lines(); n; --n) inherit_cost(m, n, seed);
 }

@@ -193,7 +193,6 @@ double ratio_of_packets(int db, const std::vector<sheet_line>&, const std::vecto
 void spread_costs(sheet_block&);                  // what went in over what came out
 void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
-void inherit_costs(const sheet_block&);           // all of them
 void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that cost what went into them, now or before the field was typed; and those get their cost anew.
 std::vector<int> all_heirs(const sheet_block&);

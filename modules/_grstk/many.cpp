@@ -134,7 +134,7 @@ static void put_records(field first, const std::vector<mlDMA>& records) {
   for (const mlDMA record : records) occ_put_value(0, first, ++line, record);
 }
 
-void clear_list(std::span<const char* const> columns) {
+static void clear_list(std::span<const char* const> columns) {
   for (const char* label : columns) {
     occ_put_text(0, labelled(label), 0, "");
     put_topline(labelled(label), 1);

@@ -35,7 +35,6 @@ void list_varieties(std::span<const char* const> columns,
                     const std::function<bool(const record_buffer*)>& takes,
                     const std::function<std::vector<std::string>(const record_buffer*)>& further = {});
 bool sort_by_heading(std::span<const char* const> columns, list_order&);  // false: no heading was clicked
-void clear_list(std::span<const char* const> columns);
 int find_anew(std::span<const char* const> columns);  // those that were found have been filed
 
 bool may_leave_list(bool changed);  // asks

@@ -88,7 +88,6 @@ struct line_rules {
   record_ptr label, chemical;
 };
 std::uint16_t day_of_application(const recommendation_block&);
-treated_area area_of(const recommendation_block&);
 
 // season.cpp: what was applied on the crop before -----------------------------------------------------------
 

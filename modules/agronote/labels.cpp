@@ -52,7 +52,7 @@ std::uint16_t day_of_application(const recommendation_block& b) {
   return applied ? applied : b.company_day;
 }
 
-treated_area area_of(const recommendation_block& b) {
+static treated_area area_of(const recommendation_block& b) {
   const amount coverage = b.at.coverage.number(),
                acres = b.at.net_acres.number() + b.at.acres_adjustment.number();
   return {std::max<amount>(acres, 0), coverage ? coverage : whole_coverage};

@@ -16,7 +16,7 @@ amount pack_of(const std::string& came_as) {
   return text_to_int64(came_as.c_str() + came_as.starts_with('K'));
 }
 
-bool came_as_kit(const std::string& came_as) { return came_as.starts_with('K'); }
+static bool came_as_kit(const std::string& came_as) { return came_as.starts_with('K'); }
 
 void receipt::move(const document_block& b, int line, int direction, amount price, amount cents,
                    mlDMA document, std::string& taken, const std::string& came_as) const {

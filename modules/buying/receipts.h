@@ -36,7 +36,6 @@ struct receipt {
 // service.
 std::string comes_as(const record_ptr& item);
 amount pack_of(const std::string& came_as);
-bool came_as_kit(const std::string& came_as);
 amount cost_of_unit(amount price, const std::string& came_as);
 
 // Where the stored version has the item, which may stand on another line by now; 0: it's new.

@@ -570,7 +570,8 @@ void set_key(document_block& b) {
   }
 }
 
-record_buffer* next_match(document_block& b, bool from_start) {
+// By the search keys; the caller frees it.
+static record_buffer* next_match(document_block& b, bool from_start) {
   if (from_start) {
     forget_position(b);
     reset_ctrlc();

@@ -321,7 +321,6 @@ void show_stored(const document_block&, std::initializer_list<int> prompts);
 // The start of a new one, under the number and date of the screen, even where `refuses` turns the original
 // away.
 bool begin_from(document_block&, mlDMA original);
-record_buffer* next_match(document_block&, bool from_start);  // by the search keys; the caller frees it
 
 int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`: any of them
 

@@ -54,13 +54,12 @@ mlDMA choose_sorted_or_tell(get::row_list& list, const pick_source& from, const 
   return chosen;
 }
 
-// Each mark that is set or taken away ends the list; it opens again.
-std::vector<std::uint64_t> choose_several(
-    get::row_list& list, const std::function<void(const std::vector<std::uint64_t>&)>& before_each) {
+// For a list whose first column takes marks: the marked rows, or the one that was chosen. Empty: nothing was
+// chosen. Each mark that is set or taken away ends the list; it opens again.
+static std::vector<std::uint64_t> choose_several(get::row_list& list) {
   pick_list& shown = current_pws()->pick_list;
   for (std::vector<std::uint64_t> marked;;) {
     shown.options[1] |= pick_flag::rows_may_be_marked;
-    if (before_each) before_each(marked);
     const std::uint64_t chosen = list.choose();
     const std::size_t before = std::exchange(marked, {}).size();
     for (const pick_row& row : shown.rows)

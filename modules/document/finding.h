@@ -31,10 +31,7 @@ mlDMA choose_or_tell(get::row_list&, const pick_source&, const char* none);
 // Those of one customer or vendor, by their first column: his index has them as they happened to be
 // filed. Hundreds stay in that order.
 mlDMA choose_sorted_or_tell(get::row_list&, const pick_source&, const char* none);
-// For a list whose first column takes marks: the marked rows, or the one that was chosen. `before_each` knows what
-// is marked so far. Empty: nothing was chosen.
-std::vector<std::uint64_t> choose_several(
-    get::row_list&, const std::function<void(const std::vector<std::uint64_t>&)>& before_each = nullptr);
+
 struct offered_line {
   mlDMA order;
   int line;  // 0: all that are offered

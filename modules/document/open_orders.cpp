@@ -382,7 +382,8 @@ void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_
     column(before, field).put_into(invoice, field);
 }
 
-void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+// What its lines would wait for without this invoice, in a record of the order that was read.
+static void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
   delivery d(kind, invoice, order);
   if (text_length(occ_text(invoice, kind.served_line, 1))) {
     const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));

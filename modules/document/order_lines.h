@@ -46,9 +46,6 @@ int line_numbered(const order_kind&, const record_buffer* order, const std::stri
 // What the invoice has brought, by line of the order. Without an invoice, nothing.
 std::vector<amount> served_by(const order_kind&, const record_buffer* invoice, const column& ids);
 
-// What they would wait for without this invoice, in a record of the order that was read.
-void reopen_lines(const order_kind&, record_buffer* order, const record_buffer* invoice);
-
 bool has_quantities(const record_buffer* order, int field);
 bool has_open_quantities(const order_kind&, const record_buffer* order);
 bool is_completed(const order_kind&, const record_buffer* order);

@@ -34,7 +34,6 @@ struct designer_state {
 };
 designer_state& state();
 designer_state* state_of(const PWS*);  // null: that task has no designer
-void begin_state();
 void end_state();
 
 // The screen's fields. A definition brings its subtotal pages along.
@@ -49,7 +48,6 @@ void to_first_lines(int from = 1, int to = report_field::count);  // of the list
 bool may_read(const std::string& file);                           // its data, for reports
 void add_mode();      // the words at the top say that the report is new
 void blank_report();  // the empty screen of one
-std::string folder_on_screen();
 std::string report_path(const char* extension);  // of the report on the screen
 void note_known_file(const std::string& path);
 void note_change();
@@ -78,7 +76,6 @@ int resolve_index();
 int test_compil();
 
 int get_subtot();
-void rg_store_subtot();
 void rg_load_subtot(int page);
 void follow_launch_fields(const std::function<int(int)>& place_now);  // with all texts that ask for one
 void follow_code_sections(int first, const std::function<int(int)>& place_now);
@@ -103,4 +100,3 @@ int enter_help();
 int did_help_chg();
 
 void formwright2_display(const std::string& path);  // a definition file onto the screen
-int formwright2_search(char letter);                // N next, P previous, G pick one

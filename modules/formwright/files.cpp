@@ -37,7 +37,7 @@ static std::string without_slash(std::string folder) {
   return folder;
 }
 
-std::string folder_on_screen() { return without_slash(trimmed(screen_text(folder))); }
+static std::string folder_on_screen() { return without_slash(trimmed(screen_text(folder))); }
 
 static std::string report_name() {
   const std::string name = trimmed(screen_text(report_field::file));
@@ -156,7 +156,8 @@ static int choose_report(designer_state& s) {
   return chosen;
 }
 
-int formwright2_search(char letter) {
+// The letter is N for the next file, P for the previous one, G to pick one.
+static int formwright2_search(char letter) {
   designer_state& s = state();
   const std::string mode_before = screen_text(mode);
   put_screen_text(mode, 1, "Searching...");

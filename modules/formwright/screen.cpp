@@ -31,7 +31,7 @@ designer_state* state_of(const PWS* task) {
 
 designer_state& state() { return *state_of(current_pws()); }
 
-void begin_state() {
+static void begin_state() {
   const lock_scope hold(states_lock);
   states[current_pws()] = std::make_unique<designer_state>();
 }

@@ -37,7 +37,7 @@ void give_places(subtotal_page& shown) {
         shown.put(field, line, "1");
 }
 
-void rg_store_subtot() {
+static void rg_store_subtot() {
   const int n = std::atoi(screen_text(page_shown).c_str());
   subtotal_page shown = page_on_screen();
   if (n > 0 && (n <= stored_count() || !is_blank_page(shown))) {

@@ -86,7 +86,6 @@ std::vector<std::string> entry_row(const document_block&, record_buffer*);
 int compare_entry(document_block&, int prompt, record_buffer*);
 
 void calculate_totals(document_block&);
-column postings_of(const record_buffer* entry, const record_buffer* journal);  // by its lines
 
 // Import (importing.cpp) ------------------------------------------------------------------------------------
 

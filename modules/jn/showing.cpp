@@ -25,7 +25,7 @@ void show_quantity(const jn_block& b, amount quantity, amount posted, int line) 
 
 // Which line of the journal record each line of the entry has made. Entries of others may not tell: theirs
 // are the same.
-column postings_of(const record_buffer* entry, const record_buffer* journal) {
+static column postings_of(const record_buffer* entry, const record_buffer* journal) {
   column postings(entry, jn::text::line_posting);
   if (postings.texts.empty())
     for (int n = occ_count(journal, tj::text::amount); n; --n) postings.put_number(n, n);

@@ -276,7 +276,7 @@ void fill_head(nv_block& m, const record_buffer* customer) {
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 // What is credited on an invoice without tax brings none back, whether it was sold there or not.
-void look_up_exemption(nv_block& m) {
+static void look_up_exemption(nv_block& m) {
   m.default_taxable = m.tax_exempt_code || credits_untaxed_sale(m) ? 'N' : 'Y';
 }
 

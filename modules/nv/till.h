@@ -9,7 +9,6 @@ void line_changed(nv_block&, int line);                // what is to be paid fol
 // Another quantity is sold than `before`: 13 rakes for 30.00 are 5 for 11.54.
 void share_typed_amount(const nv_block&, int line, amount before);
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
-void mark_sale_discount(const nv_block&);
 void follow_discount(nv_block&, amount before);        // another customer has brought his own
 bool renew_till_prices(nv_block&, const std::vector<int>& listed = {});  // as renew_prices
 void store_typed_discounts(const filing&, const nv_block&);

@@ -330,7 +330,7 @@ void drop_untouched_lines(const nv_block& m) {
 
 bool has_own_discount(const nv_block& m) { return m.own.discount.link(); }
 
-void mark_sale_discount(const nv_block& m) {
+static void mark_sale_discount(const nv_block& m) {
   const bool is_his = m.own.discount.number() == m.customers_discount;
   mark_agreed(m.own.discount, 1, is_his ? agreed::no : agreed::by_clerk);
 }

@@ -143,8 +143,6 @@ std::string show_payment(document_block&);
 std::vector<std::string> payment_row(const document_block&, record_buffer*);
 int compare_payment(document_block&, int prompt, record_buffer*);
 
-amount payment_total(const payment_kind&, const record_buffer* payment, const record_buffer* journal);
-
 bool is_driven();  // another screen types into this one
 // Exports
 int name_field();

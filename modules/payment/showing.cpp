@@ -32,7 +32,8 @@ amount net_of(const payment_kind& kind, const record_buffer* payment, const reco
          kind.side * posted_amount(journal, posting_in(payment, cr::text::discount_posting, line));
 }
 
-amount payment_total(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal) {
+static amount payment_total(const payment_kind& kind, const record_buffer* payment,
+                            const record_buffer* journal) {
   amount total = 0;
   for (int line = occ_count(payment, cr::text::applied); line; --line)
     total += net_of(kind, payment, journal, line);

@@ -33,6 +33,5 @@ extern const sale_kind quotation_sale;
 bool check_quotation(document_block&);
 bool store_quotation(filing&);
 bool unpost_quotation(filing&, undo);
-std::vector<mlDMA> documents_of(const document_block&);
 bool documents_are_free(const document_block&);  // of other users, who are named
 void show_documents(const quote_block&);

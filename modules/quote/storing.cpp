@@ -28,7 +28,7 @@ bool store_quotation(filing& f) {
 
 // Documents made from it ------------------------------------------------------------------------------------
 
-std::vector<mlDMA> documents_of(const document_block& b) {
+static std::vector<mlDMA> documents_of(const document_block& b) {
   std::vector<mlDMA> made;
   for (int n = 1; n <= occ_count_values(b.working_record, ko::value::quotation); ++n)
     if (const mlDMA document = occ_value(b.working_record, ko::value::quotation, n)) made.push_back(document);

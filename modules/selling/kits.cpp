@@ -26,7 +26,7 @@ kit_role role_of(const sale_block& m, int line) {
                     line);
 }
 
-void put_role(const sale_block& m, kit_role role, int line) {
+static void put_role(const sale_block& m, kit_role role, int line) {
   const std::uint32_t kept = role_of(m, line) == kit_role::priced ? 0 : kit_flags(m, line) & own_cost;
   put_kit_flags(m, kept | (role == kit_role::none ? 0 : bit_of(role)), line);
 }

@@ -325,7 +325,6 @@ composite_account column_account(const sale_block&, const record_ptr& item, int 
 // Kits (kits.cpp). Their components stand right below them. -------------------------------------------------
 
 kit_role role_of(const sale_block&, int line);
-void put_role(const sale_block&, kit_role, int line);
 bool has_typed_cost(const sale_block&, int line);
 bool has_typed_cost(const column& kits, const column& prices, int line);  // of a stored document
 amount shipped_quantity(const column& shipped, const column& ordered, int line);

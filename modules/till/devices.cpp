@@ -24,7 +24,8 @@ static std::string from_right(const std::string& text) {
                               : std::string(width - text.size(), ' ') + text;
 }
 
-void show_on_pole(till_state& m, const till_fields& at, const std::string& first, const std::string& second) {
+static void show_on_pole(till_state& m, const till_fields& at, const std::string& first,
+                         const std::string& second) {
   const bool fails = !show_on_pole(first.c_str(), second.c_str());
   if (!std::exchange(m.pole_fails, fails) && fails) tell_cashier(at, "The pole display doesn't answer");
 }
@@ -50,7 +51,7 @@ void pole_idle(till_state& m, const till_fields& at) {
 
 // The drawer ------------------------------------------------------------------------------------------------
 
-void open_drawer_for_sale(till_state& m, const till_fields&) {
+static void open_drawer_for_sale(till_state& m) {
   if (!task_printer_block().pos.drawer_kick.count) return;
   const std::string failure = kick_drawer();
   if (std::exchange(m.drawer_fails, !failure.empty()) || failure.empty()) return;
@@ -100,7 +101,7 @@ bool file_at_till(document_block& b, till_state& m, const till_fields& at, amoun
   take_next_number(b);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
-  if (needs_drawer) open_drawer_for_sale(m, at);
+  if (needs_drawer) open_drawer_for_sale(m);
   return true;
 }
 
@@ -112,5 +113,5 @@ void undo_at_till(document_block& b, till_state& m, const till_fields& at, amoun
   if (!was_stored || b.working_record) return;
   const std::string refund = back > 0 ? "refund " : "";
   tell_cashier(at, back ? "Sale " + number + " undone: " + refund + money_text(std::abs(back)) : "");
-  if (back) open_drawer_for_sale(m, at);
+  if (back) open_drawer_for_sale(m);
 }

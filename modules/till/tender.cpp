@@ -156,8 +156,10 @@ bool refuses_scan(field money, int row, amount total) {
   return true;
 }
 
-void tender_typed(const till_fields& at, amount total, int row, const may_charge& allowed,
-                  amount paid_before) {
+// What was typed in a row; the others follow, so that the total stays covered. `paid_before`, by receipts and
+// credits, stays on the customer's account: who hands over more than the rest gets change.
+static void tender_typed(const till_fields& at, amount total, int row, const may_charge& allowed,
+                         amount paid_before) {
   if (total < 0) turn_into_refund(at, total, row);
   if (!at.tendered.number(row)) remove_tender_row(at, row--);
   for (int n = tender_rows(at); n > settled_rows(at); --n) {  // rows that the cursor has skipped
@@ -213,8 +215,8 @@ static void charge_instead(const till_fields& at, amount total, int row, const m
   at.on_account.go();
 }
 
-void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
-                 amount paid_before) {
+static void type_chosen(const till_fields& at, amount total, int row, const may_charge& allowed,
+                        amount paid_before) {
   number_type(at.paid_by, row);
   const std::string type = at.paid_by.text(row);
   terms_block terms{};
@@ -296,7 +298,9 @@ bool charges_rest(const agreed_tender& agreed, const sale_to_pay& sale) {
          (agreed.rest == rest_goes::on_account || (agreed.rest == rest_goes::as_usual && is_usual));
 }
 
-bool deposit_stays(const agreed_tender& agreed, const sale_to_pay& sale) {
+// The goods have changed since a part was put down and the rest charged: F12 says that once more, and takes
+// nothing of it back.
+static bool deposit_stays(const agreed_tender& agreed, const sale_to_pay& sale) {
   return agreed.rows && sale.total != agreed.total && charges_rest(agreed, sale);
 }
 
@@ -402,7 +406,8 @@ bool makes_row(int event) {
          event == field_event::copy_text || event == field_event::join_lines;
 }
 
-void keep_row(const till_fields& at, int row) {
+// The row was paid already: what was typed is taken back.
+static void keep_row(const till_fields& at, int row) {
   PWS* const task = current_pws();
   if (task->has(flag::changed))
     (at.tendered.is_current() ? at.tendered : at.paid_by).put(task->before_text, row);
@@ -455,7 +460,8 @@ static bool leaves_to_finish() {
              : task->keyin_block->by_mouse && task->lasthot == labelled("FINISH");
 }
 
-bool shows_rest(const till_fields& at, int row) {
+// Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
+static bool shows_rest(const till_fields& at, int row) {
   const int last = tender_rows(at);
   if (row >= last || !leaves_to_finish()) return false;
   tell_cashier(at, money_text(at.tendered.number(last)) + " is still to be paid");

@@ -94,11 +94,7 @@ void remove_tender_row(const till_fields&, int row);
 // far it is above the total.
 bool refuses_scan(field money, int row, amount total);
 
-// What was typed, or chosen, in a row; the others follow, so that the total stays covered. `paid_before`, by
-// receipts and credits, stays on the customer's account: who hands over more than the rest gets change.
 using may_charge = std::function<bool()>;  // to the customer's account; false, after a message
-void tender_typed(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
-void type_chosen(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
 // "CASH" ... `keeps_rows`: what was put down, for a stored sale or a layaway, keeps its row; the rest gets
 // one, and change, of its own.
 void choose_payment(const till_fields&, amount total, const std::string& how, const may_charge&,
@@ -113,9 +109,6 @@ struct sale_to_pay {
   bool usually_owes = false;
 };
 bool charges_rest(const agreed_tender&, const sale_to_pay&);
-// The goods have changed since a part was put down and the rest charged: F12 says that once more, and takes
-// nothing of it back.
-bool deposit_stays(const agreed_tender&, const sale_to_pay&);
 void note_tender(agreed_tender&, const till_fields&, amount total, bool owes_rest);  // of a stored sale
 void note_tender(agreed_tender&, const till_fields&, const sale_to_pay&);  // once the cashier has typed it
 void charge_all(agreed_tender&);                                           // what was paid is owed now
@@ -150,8 +143,7 @@ struct sale_money {
   amount cash, on_account;
 };
 amount changes_hands(const sale_money& before, const sale_money& now);
-bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
-void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
+bool makes_row(int event);  // rows are made by what is still to be paid, never by hand
 // "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.
 amount added_by_key(const till_fields&);
 // What is left on a gift certificate or card is the customer's: the drawer gives that only when the cashier
@@ -161,8 +153,6 @@ bool may_pay_out(const std::string& what, amount);
 // meant. `stored_cash` was asked about before.
 bool may_overpay(const till_fields&, amount stored_cash);
 bool cards_give_no_change(const till_fields&, amount total);  // else the cursor goes there
-// Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
-bool shows_rest(const till_fields&, int row);
 
 // The box beside a sale: who buys, on which terms, and at which rate of tax (6 decimals). tender.cpp, too
 void name_in_box(const till_fields&, const record_buffer* name);
@@ -172,12 +162,10 @@ void terms_in_box(const till_fields&, const std::string& terms, amount tax_rate)
 
 std::string money_text(amount);                             // "$1,234.50"
 void tell_cashier(const till_fields&, const std::string&);  // beside the title, until there is other news
-void show_on_pole(till_state&, const till_fields&, const std::string& first, const std::string& second);
 void pole_item(till_state&, const till_fields&, const std::string& description, const std::string& quantity,
                amount price);  // in cents
 void pole_totals(till_state&, const till_fields&, field tax, field total);
 void pole_idle(till_state&, const till_fields&);
-void open_drawer_for_sale(till_state&, const till_fields&);
 int open_drawer();
 // What was rung up last night and is paid this morning lies in today's drawer, at today's prices and tax; but
 // what a card has paid stays. False: that makes another total, which the cashier sees first.

@@ -22,7 +22,8 @@
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
 
-column posted_cents(const filing& f) {
+// What the stored version has posted for its lines, without what it has taken off the cost of sales.
+static column posted_cents(const filing& f) {
   const column postings(f.old_record.get(), vb::text::line_posting),
       posted(f.journal.get(), tj::text::amount);
   column cents;

@@ -61,7 +61,7 @@ static void put_account_of_category(const wg_block& b, field to, int line) {
     to.put_linked(get::number_of(T_GL, account), account, line);
 }
 
-void put_category(const wg_block& b, mlDMA item_address, int line) {
+static void put_category(const wg_block& b, mlDMA item_address, int line) {
   const ticket_fields& at = b.at;
   const record_ptr item = read_of(b.database, T_ITEM, item_address);
   if (!item) return;

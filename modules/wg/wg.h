@@ -189,7 +189,6 @@ void put_usual_account(const wg_block&, const worker&, int line);
 // job.
 composite_account own_account(const wg_block&, const worker&, int line);
 void put_usual_description(const wg_block&, const worker&, int line);
-void put_category(const wg_block&, mlDMA item, int line);
 // What a line is told to be, its overtime is, too, unless that was called something else before.
 void give_to_overtime(const ticket_fields&, field what, const std::string& before, int line);
 void drop_category(const wg_block&, int line);

@@ -46,7 +46,7 @@ static void add_reports(std::vector<menu_entry>& entries) {
   entries.insert(std::find_if(group + 1, entries.end(), begins_group), own.begin(), own.end());
 }
 
-void show_main_menu() {
+static void show_main_menu() {
   const record_buffer* menu = global.menu_record;
   if (!is_valid(menu)) return;
   std::vector<menu_entry> entries;

@@ -8,5 +8,4 @@ void set_caption(const char* text);
 
 // Shows the entries of the calling task's screen, a menu, on the main window, with the company's name.
 void captions_task_start();
-void show_main_menu();
 void main_menu_changed();  // from any task: the company's name or its list of reports is another

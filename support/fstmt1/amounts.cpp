@@ -9,7 +9,7 @@
 
 // Columns ---------------------------------------------------------------------------------------------------
 
-std::uint32_t document_kinds(const std::string& digits, bool* restricted) {
+static std::uint32_t document_kinds(const std::string& digits, bool* restricted) {
   std::uint32_t kinds = 0;
   for (const char c : digits)
     if (c >= '1' && c <= '7') kinds |= 1u << (c - '0');

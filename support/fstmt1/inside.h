@@ -143,4 +143,3 @@ void begin_rows(statement&);
 std::set<std::pair<int, mlDMA>> centres_of(const statement&, const std::string& text);
 // By its code, or by its name where accounts go by theirs.
 bool takes_centre(const statement&, const selection&, const centre_entry&);
-std::uint32_t document_kinds(const std::string& digits, bool* restricted);

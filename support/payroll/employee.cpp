@@ -149,7 +149,7 @@ std::size_t look_of_ticket(const paycheck& check) {
   return std::hash<std::string>()(all);
 }
 
-bool ticket_is_final(int db, mlDMA address) {
+static bool ticket_is_final(int db, mlDMA address) {
   const record_ptr ticket(rcred(db, address));
   return ticket && fixed_int(ticket.get(), timeticket::fixed::flags) & timeticket::flags::final_paycheck;
 }

@@ -68,7 +68,8 @@ ruled_line rule_in(const std::string& text) {
 
 // Places ---------------------------------------------------------------------------------------------------
 
-std::string hundredths_text(int hundredths) {
+// "39.5"
+static std::string hundredths_text(int hundredths) {
   char text[20];
   std::snprintf(text, sizeof text, "%s%d.%02d", hundredths < 0 ? "-" : "", std::abs(hundredths) / 100,
                 std::abs(hundredths) % 100);
@@ -80,7 +81,8 @@ char justification(const std::string& told) {
   return letter == 'C' || letter == 'R' ? letter : 'L';
 }
 
-std::string place_item(char justify, int column, int length) {
+// "x4", "cn39.5" or "r45": how a text of so many characters stands at a column. `justify` is L, C or R.
+static std::string place_item(char justify, int column, int length) {
   if (justify == 'C') return "cn" + hundredths_text(length * 50 + column * 100 - 100);
   if (justify == 'R') return "r" + std::to_string(length + column - 2);
   return "x" + std::to_string(column - 1);

@@ -27,9 +27,6 @@ struct ruled_line {
 };
 ruled_line rule_in(const std::string& text);
 
-// "x4", "cn39.5" or "r45": how a text of so many characters stands at a column. `justify` is L, C or R.
-std::string place_item(char justify, int column, int length);
-std::string hundredths_text(int hundredths);  // "39.5"
 char justification(const std::string& told);  // L when nothing is
 
 constexpr int room_of_a_text = 24;  // that goes on below, where no other column ends it

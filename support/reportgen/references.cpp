@@ -386,7 +386,7 @@ std::string mark_references(const data_words& words, const std::string& text) {
   return text;
 }
 
-translated translate_references(data_words& words, const std::string& text, translate_mode mode) {
+static translated translate_references(data_words& words, const std::string& text, translate_mode mode) {
   translation t{words, mode};
   std::string all = t.text(text, "");
   std::replace(all.begin(), all.end(), final_mark, '$');
@@ -433,7 +433,7 @@ static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
   }
 }
 
-std::string route_references(data_words& words, const std::string& text) {
+static std::string route_references(data_words& words, const std::string& text) {
   return with_references(words, text, [&](const std::string& r, bool) {
     std::vector<step> steps;
     if (is_for_compiler(r) || !read_steps(r, steps)) return "$" + r + "$";

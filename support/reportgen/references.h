@@ -40,10 +40,8 @@ struct translated {
 };
 translated translate(data_words&, const std::string& text, translate_mode = translate_mode::plain);
 
-// Its steps. The first puts "$" around what names data; the others expect that.
+// Its first step: "$" stands around what names data.
 std::string mark_references(const data_words&, const std::string& text);
-translated translate_references(data_words&, const std::string& text, translate_mode);
-std::string route_references(data_words&, const std::string& text);
 
 // "CUSTOMER OF NV", which is a record, becomes "CUSTOMER OF NV->NAME OF NAME"; all else stays as it is.
 std::string with_field_behind(const data_lookup&, const std::string& text);

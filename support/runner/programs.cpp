@@ -58,7 +58,7 @@ static bool find_text(const std::string& name, std::string* text) {
   return read_program_file((company_folder(own) + file).c_str(), text);
 }
 
-bool has_screen(const std::string& name) {
+static bool has_screen(const std::string& name) {
   for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
     if (find_in_directory(db, name.c_str(), dd::type::screen)) return true;
   return false;

@@ -21,7 +21,6 @@ using program_ptr = std::unique_ptr<running_program>;
 
 // Null: there is none, or it doesn't compile, which has been told and sets `faulty`.
 program_ptr find_program(const std::string& name, bool* faulty);
-bool has_screen(const std::string& name);
 
 // The program that was started for the calling task's screen, once; null when it was opened by its own name.
 program_ptr take_offered_program();

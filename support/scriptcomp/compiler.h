@@ -67,5 +67,4 @@ const node* without_conversion(const node*);  // the text that a conversion is g
 
 std::optional<zex_type> type_named(std::string_view word);
 bool is_keyword(std::string_view word);
-void compile_program(compiler&);
 void compile_statement(compiler&);  // for the designer: only checked and typed

@@ -231,7 +231,7 @@ void statements::read_program() {
 
 }
 
-void compile_program(compiler& c) {
+static void compile_program(compiler& c) {
   c.declare_all();
   c.make_cells();
   statements{c}.read_program();
