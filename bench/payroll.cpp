@@ -55,7 +55,7 @@ void time_batch(large_company& clerk) {
 
 void time_checks(int db) {
   const record_ptr settings(rcone(db, defaults::record));
-  const pay_rules rules = read_pay_rules(db, settings.get());
+  const pay_rules rules = read_pay_rules(settings.get());
   const std::uint16_t day = date_text_to_day("06152026");
   std::vector<mlDMA> employees;
   for_each_record(db, emp::table, [&](const record_buffer* r) { employees.push_back(head_of(r)->address); });

@@ -328,7 +328,6 @@ mlDMA getgl(std::uint32_t flags, composite_account* out) {
   if (!account && !(flags & (look_up::empty_ok | look_up::no_rules)) && !centre_will_do)
     set_status(lookup_bit::nothing_chosen);
   end_look_up(task, !refused && !s.failed && !status_has(lookup_bit::nothing_chosen));
-  lookup_done(0, 1);
   return account;
 }
 

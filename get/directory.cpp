@@ -6,18 +6,14 @@
 
 using namespace get;
 
-namespace {
-constexpr int plain_term = 1, dollar_term = 2, always_tested = 4;  // bits of a term's mode
-}
-
 word_search::word_search(const std::string& request) : main_needed(!request.starts_with('$')) {
   constexpr std::size_t most_terms = 20;
   const std::vector<std::string> parts = split(request.substr(!main_needed), ',');
   main = in_capitals(trimmed(cut(parts[0], 99)));
   for (std::size_t n = 1; n < parts.size() && terms.size() < most_terms; ++n) {
-    term t{in_capitals(trimmed(parts[n])), plain_term};
+    term t{.text = in_capitals(trimmed(parts[n])), .always_tested = false};
     for (; t.text.starts_with('!') || t.text.starts_with('$'); t.text.erase(0, 1))
-      t.mode |= t.text[0] == '!' ? always_tested : dollar_term;
+      t.always_tested |= t.text[0] == '!';
     if (!t.text.empty()) terms.push_back(t);
   }
 }
@@ -35,10 +31,10 @@ bool word_search::fits_key(index_handle index, const std::uint8_t* bytes) const 
 
 // A term that is found spares those behind it, up to the next one marked '!'.
 bool word_search::fits(record_buffer* r) const {
-  if (main_needed && !main.empty() && !record_holds_text(r, main.c_str(), 0)) return false;
+  if (main_needed && !main.empty() && !record_holds_text(r, main.c_str())) return false;
   bool found = terms.empty();
   for (const term& t : terms)
-    if (!found || t.mode & always_tested) found = record_holds_text(r, t.text.c_str(), t.mode);
+    if (!found || t.always_tested) found = record_holds_text(r, t.text.c_str());
   return found;
 }
 

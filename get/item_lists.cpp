@@ -131,7 +131,7 @@ std::unordered_set<mlDMA> lots_and_locations_of(mlDMA item) {
 // The keys tell most of those that are another item's or another customer's.
 mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
   constexpr int item_segment = 2, customer_segment = 3;
-  const mlDMA customer = is_screen(0, "KO") ? sharpening_customer() : 0;
+  const mlDMA customer = is_screen("KO") ? sharpening_customer() : 0;
   const index_handle by_number = index_in(T_AUX, inventoryaux::index::number);
   const std::unordered_set<mlDMA> shared = lots_and_locations_of(item);
   const auto takes_key = [&](const std::uint8_t* key) {
@@ -182,7 +182,7 @@ item_list::item_list(PWS* t, const item_request& asked) : task(t), flags(asked.f
   if (asked.by_code) flags &= ~(item_look_up::no_unlisted_1 | item_look_up::no_unlisted_2);
   const bool dormant = task->has(flag::dormant_ok);
   const bool boxes = task->take(flag::box_items), cases = task->take(flag::case_items);
-  hide_empty = !dormant && !asked.by_code && (is_screen(0, "NV") || is_screen(0, "KO")) &&
+  hide_empty = !dormant && !asked.by_code && (is_screen("NV") || is_screen("KO")) &&
                setting_begins("DIR ZERO ON HAND", 'N');
   if (!flowers || !filters_by_category()) return;
   if (boxes || cases) hide_empty = false;
@@ -335,7 +335,7 @@ amount taken_by_lines(const PWS* task, mlDMA item, const marks& of) {
   constexpr struct {
     const char *screen, *label;
   } quantities[] = {{"NV", "QS"}, {"KO", "ND"}, {"ARMEMO", "QA"}, {"APMEMO", "QA"}, {"IC", "QU"}};
-  const auto here = std::ranges::find_if(quantities, [](const auto& q) { return is_screen(0, q.screen); });
+  const auto here = std::ranges::find_if(quantities, [](const auto& q) { return is_screen(q.screen); });
   const int column = here == std::end(quantities) ? 0 : find_label(here->label), items = task->curprompt;
   amount total = 0;
   for (int line = column ? occ_count_values(0, items) : 0; line > 0; --line)

@@ -17,7 +17,7 @@ using namespace get;
 
 bool get::filters_by_category() {
   constexpr const char* screens[] = {"BQ", "VB", "RECEIVER", "KO", "NV", "QUOTE"};
-  return std::ranges::any_of(screens, [](const char* screen) { return is_screen(0, screen); });
+  return std::ranges::any_of(screens, [](const char* screen) { return is_screen(screen); });
 }
 
 std::string get::category_filter() {
@@ -25,7 +25,7 @@ std::string get::category_filter() {
 }
 
 mlDMA get::sharpening_customer() {
-  if (!global.sharpening || !(is_screen(0, "KO") || is_screen(0, "NV"))) return 0;
+  if (!global.sharpening || !(is_screen("KO") || is_screen("NV"))) return 0;
   const int customer = find_label("NM");
   return customer ? occ_value(0, customer, 1) : 0;
 }
@@ -176,7 +176,7 @@ mlDMA text_search::find_direct(const std::string& text) {
   ambiguous = false;
   foreign.reset();
   const mlDMA found = search(text);
-  if (found || !foreign || is_screen(0, "VB") || is_screen(0, "RECEIVER")) return found;
+  if (found || !foreign || is_screen("VB") || is_screen("RECEIVER")) return found;
   const std::string kind = foreign == is::serial     ? "Serial number"
                            : foreign == is::lot      ? "Lot number"
                            : foreign == is::location ? "Location number"

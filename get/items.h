@@ -42,7 +42,7 @@ class word_search {
  private:
   struct term {
     std::string text;
-    int mode;  // of record_holds_text
+    bool always_tested;  // "!ORGANIC": also when one before it was found
   };
   bool main_needed;
   std::string main;

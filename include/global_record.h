@@ -161,7 +161,7 @@ struct global_record {
   char global_modules[90], global_functions[140], global_arguments[220], global_argument_texts[100],
       global_masks[500];
   std::atomic<std::uint16_t> global_idle_pending, global_key_pending;
-  std::uint16_t hide_caret_word, hook_word;
+  std::uint16_t hide_caret_word;
   record_buffer* menu_record;  // field 8 titles, 23 commands
   std::uint16_t no_paint_word;
   std::atomic<PWS*> message_pws;          // its message takes the keys of the main window, null: none

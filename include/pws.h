@@ -143,7 +143,6 @@ struct PWS {
   char message_text[400] = {};             // every new document gets it in "#M"
   char filed_number[2][100] = {};   // the document shown or filed last: "from" and "to" of print screens,
   std::uint16_t filed_state = 0;    // 1 when they are set
-  std::uint16_t supervisor = 0;     // not 0: holds on customers ask for no password; only modules set it
   std::uint16_t popup_word = 0;     // before start_program: 1 doesn't wait for its end
   char print_job_text[20] = {};     // a module's note for the next print job
   void (*box_buttons)() = nullptr;  // draws buttons of its own into an open question box,

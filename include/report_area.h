@@ -86,7 +86,7 @@ struct report_area {
   bool last_page_begun, long_line_warned, keep_status;
   bool reprint_mode;  // pages of a preview are being sent
   bool to_summary;    // lines begun from now on go to the second sheet of a workbook
-  std::uint16_t cancel_button, preview_prompt;
+  std::uint16_t cancel_button;
   std::int32_t page_no, spooled_pages, total_lines;
 
   // Shared with the spool thread

@@ -194,7 +194,6 @@ static void take_choice(line_state& l, const char* from, const char* to) {
   if (task->last_key != key::mouse_down || task->has(flag::report_view)) return;
   task->hot_click = true;
   prompt(4, task->curprompt);
-  alert_state(1);
   *task->hot_text = 0;
   task->hot_click = false;
 }

@@ -175,7 +175,7 @@ struct choosing {
 };
 }
 
-int ptr_select(char* name, int options, int, int) {
+int ptr_select(char* name, int options) {
   printers_block& block = task_printer_block();
   if (block.busy) return 0;  // report output answers a new page size with a choice of its own
   const choosing scope(block);

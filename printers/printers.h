@@ -77,7 +77,7 @@ namespace choose {
 constexpr int current = 2, by_name = 4, default_one = 8, again = 0x10, other_device = 0x20,
               without_system_default = 0x40, tell_missing = 0x80;
 }
-int ptr_select(char* name, int options, int = 0, int = 0);
+int ptr_select(char* name, int options);
 int is_laser();  // 300 dots to the inch or more
 int is_landscape();
 bool prints_across();           // its definition says so, whatever a report asks for

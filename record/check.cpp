@@ -88,7 +88,7 @@ struct surveyor {
       found.tables[n].name += " (" + name.substr(0, name.find('\xFF')) + ")";
       found.tables[n].definition = at;
       for (int i = 1; i <= most_indexes; ++i)
-        if (mem_block* index = ixopen_def(v.db, r.get(), i)) all[n].push_back(index);
+        if (mem_block* index = ixopen_def(r.get(), i)) all[n].push_back(index);
     }
     return all;
   }

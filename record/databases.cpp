@@ -307,7 +307,6 @@ bool kelclose(int slot) {
   drop_tables(slot);
   const disk_file f = std::exchange(s.file, no_file);
   if (global.database_names) occ_put_text(global.database_names, 3, slot, "");
-  database_closed(slot);
   s.number = 0;
   paths[slot][0] = 0;
   if (slot == library_slot) global.system_library = 0;

@@ -148,7 +148,7 @@ mem_block* const* table_indexes(view& v, int table) {
   const mlDMA at = find_definition(v.db, table);
   record_buffer* definition = at ? rcred(v.db, at) : nullptr;
   for (int n = 1; definition && n <= most_indexes; ++n) {
-    t.index[n] = ixopen_def(v.db, definition, n);
+    t.index[n] = ixopen_def(definition, n);
     if (t.index[n]) t.index[n]->owner = nullptr;
   }
   mem_free(definition);

@@ -126,7 +126,7 @@ void paint_button(PWS* task, const button_entry& b) {
   const bool whole = !(b.style & button_style::parts && b.style & button_style::painted_outside);
   DisplayPrompt(pressed && whole ? paint::current : 0, &shape.box, &colours, "", first_button, 0);
   if (b.style & button_style::parts && (pressed || under_mouse))
-    hot_prompt_hook(&shape, &task->colours[task_look::current_line], &task->colours[task_look::line], b.part);
+    hot_prompt_hook(&shape, &task->colours[task_look::current_line], b.part);
   if (b.style & button_style::takes_enter || (under_mouse && whole))
     draw_ring(task, {1, 1, at.width, at.depth}, under_mouse && whole ? 2 : 1);
   put_caption(task, shape, colours);

@@ -285,7 +285,6 @@ bool act(PWS* task, bool any_ran) {
   if (key == key::shift_f1 && !task->has(flag::no_task_key)) {
     redisplay();  // the line may stand for long
     const bool open = jmpscreen(0, 0, 0, 0);
-    if (global.hook_word == 2) interp_hook();
     return open;
   }
   if (turns_page(task)) {

@@ -150,7 +150,7 @@ void run_command(const PWS* task, const std::string& command) {
 
 // Codes, crops, labels and some others are only listed in reports.
 bool has_screen(const std::string& name) {
-  for (int db = 1; (db = next_database(nullptr, db, 0)); ++db)
+  for (int db = 1; (db = next_database(db)); ++db)
     if (find_in_directory(db, name.c_str(), dd::type::screen)) return true;
   return false;
 }

@@ -121,7 +121,7 @@ constexpr element_colours stored[scheme_elements] = {
 }
 
 // The plain look, unless the task has its colours already.
-void color_scheme(int) {
+void color_scheme() {
   trace_scope trace(365);
   const PWS* task = current_pws();
   if (!task->scheme_busy && !task->colours[task_look::display].fill) put_plain_look();

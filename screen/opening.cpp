@@ -72,8 +72,7 @@ record_ptr read_screen(const PWS* task, int db, mlDMA address, const request& r)
 // A company's own screen comes before that of the system library.
 record_ptr find_screen(const PWS* task, const request& r) {
   int last = 0;
-  for (int db = r.all_databases ? 1 : global.first_lookup_database; (db = next_database(nullptr, db, 0));
-       last = db++) {
+  for (int db = r.all_databases ? 1 : global.first_lookup_database; (db = next_database(db)); last = db++) {
     if (r.mode & opened::by_name) {
       if (record_ptr found = find_in_directory(db, r.name.c_str(), dd::type::screen)) return found;
     } else if (!(r.mode & opened::by_number)) {
@@ -341,7 +340,6 @@ bool open_one(PWS* task, request r) {
     run_menu(task, o);
     return false;
   }
-  note_screen_use(0, name);
   check_own_modules(o.definition);
   const bool unseen = r.mode & opened::functions_only;  // it covers no message
   if (task->help_popup && !unseen) unhelp();

@@ -175,7 +175,7 @@ mlDMA find_record(int db, const std::string& name, int type, bool exact = false)
 
 bool find_stored(picture_entry& e, const picture_name& wanted) {
   const int first = current_pws()->task_database ? 1 : library_slot;
-  for (int db = next_database(nullptr, first, 0); db; db = next_database(nullptr, db + 1, 0)) {
+  for (int db = next_database(first); db; db = next_database(db + 1)) {
     const mlDMA found = find_record(db, wanted.name, wanted.type);
     const record_ptr r(found ? rcredf(db, found, directory_table) : nullptr);
     if (!r) continue;
@@ -352,9 +352,9 @@ picture_entry* find_picture(const char* told, int type, bool for_paper) {
   return place.get();
 }
 
-picture_entry* bitmap_wd(const char* name, int, int type, std::uint16_t* width, std::uint16_t* depth) {
+picture_entry* bitmap_wd(const char* name, std::uint16_t* width, std::uint16_t* depth) {
   trace_scope trace(361);
-  picture_entry* e = find_picture(name, type ? type : 1);
+  picture_entry* e = find_picture(name);
   *width = static_cast<std::uint16_t>(e ? e->width : 0);
   *depth = static_cast<std::uint16_t>(e ? e->depth : 0);
   return e;
@@ -475,7 +475,7 @@ void put_picture(int n, const char* name) {
   prompt_entry* const p = task->entry(n);
   if (!p || !task->screen_record) return;
   std::uint16_t width = 0, depth = 0;
-  const bool is_one = *name && bitmap_wd(name, 0, 0, &width, &depth) && width && depth;
+  const bool is_one = *name && bitmap_wd(name, &width, &depth) && width && depth;
   picture_entry* const found = is_one ? find_picture(name) : nullptr;
   std::fill(std::begin(p->pictures), std::end(p->pictures), found);
   const int room_width = p->patch.width, room_depth = p->patch.depth;

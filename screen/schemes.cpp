@@ -211,12 +211,12 @@ bool in_databases(const std::function<bool(const record_buffer*)>& look_at) {
     return stored && look_at(stored.get());
   };
   if (const int own = current_pws()->task_database)
-    if (const int db = next_database(nullptr, own, 0); db && visit(db)) return true;
+    if (const int db = next_database(own); db && visit(db)) return true;
   const int last = global.first_lookup_database;
-  for (int db = next_database(nullptr, 2, 0); db && db != last; db = next_database(nullptr, db + 1, 0))
+  for (int db = next_database(2); db && db != last; db = next_database(db + 1))
     if (visit(db)) return true;
   const auto visit_from = [&](int first) {
-    const int db = next_database(nullptr, first, 0);
+    const int db = next_database(first);
     return db && visit(db);
   };
   return (last && visit_from(last)) || (global.main_database && visit_from(old_library_slot));
@@ -335,7 +335,7 @@ int set_system_colors(const char* name, int mode) {
   PWS* task = current_pws();
   int result = 0;
   if (!task->scheme_busy) {
-    color_scheme(0);
+    color_scheme();
     if (name && *name) {
       global.scheme_request = name;
       task->scheme_echo = static_cast<std::uint16_t>(mode);

@@ -52,7 +52,7 @@ bool store_color_schemes(int db);
 // For the calling task and those that open later; nothing is painted. Mode 1 writes the colours into the
 // scheme screen's fields too. 1: there's no such scheme, and all stays as it is.
 int set_system_colors(const char* scheme, int mode);
-void color_scheme(int);  // the plain look, for a task without colours
+void color_scheme();  // the plain look, for a task without colours
 
 // The scheme screen has a line for each colour: its name in field 10, its text in 11, a sample in 13.
 void load_screen_features(record_buffer*, int field);  // writes the names
@@ -81,8 +81,8 @@ constexpr int inches = 3;      // sizes are ten-thousandths of an inch, not pixe
 constexpr int unzoomed = 4;    // whatever the window's size
 constexpr int percent = 0x10;  // of its own size, where flag::centre_pictures puts it into the current prompt
 }
-// Its own size. Null and zeros: that is no picture. `kind` doesn't matter, type 0 is 1.
-picture_entry* bitmap_wd(const char* name, int kind, int type, std::uint16_t* width, std::uint16_t* depth);
+// Its own size. Null and zeros: that is no picture.
+picture_entry* bitmap_wd(const char* name, std::uint16_t* width, std::uint16_t* depth);
 void scale_bitmap(picture_entry*, int width, int depth);  // makes that size now, not when it's first painted
 void put_picture(int prompt, const char* name);  // into its place, as large as fits; "" none
 void setup_bitmaps(record_buffer* definition);            // of all prompts
@@ -112,7 +112,7 @@ int paint_background_bitmap(const char* name, int x, int y, int width, int depth
 // into it (put_auto_data), or works it himself:
 //
 //   screen(opened::by_name | opened::functions_only, 1, 0, "ko");
-//   if (const pws_scope as(task->child_pws); as.task && is_screen(0, "KO")) {
+//   if (const pws_scope as(task->child_pws); as.task && is_screen("KO")) {
 //     call_export("ko", "order", "");
 //     as.task->raise(flag::closed);
 //   }

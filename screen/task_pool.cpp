@@ -124,7 +124,6 @@ void end_task(PWS* task) {
   if (task->task_window && !global.shutdown_state) activate_next_window(task);
   close_task_window(task);
   let_parent_go_on(task);
-  note_screen_use(1, task);
 }
 
 void run_task(hand_over& work) {

@@ -6,6 +6,7 @@
 #include "box_look.h"
 #include "calltable/calltable.h"
 #include "corekit/corekit.h"
+#include "dataset/dataset.h"
 #include "dispatch.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
@@ -173,7 +174,7 @@ std::string path_of_library(std::string name) {
 
 void use_library(const std::string& name) {
   const std::string path = path_of_library(name.substr(name.find_first_not_of(' ')));
-  if (!next_database(path.c_str(), 0, 39)) return;
+  if (!find_database(path.c_str()) && !kelopen(path.c_str())) return;
   show_message(message::about_record, ("Opening {" + with_backslashes(path) + "} for use...").c_str(), 15, 20,
                "", "");
   delay_ms(100);

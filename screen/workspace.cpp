@@ -247,10 +247,8 @@ void CleanupPWS() {
       if (!crowded || !(global.global_flags & state_bit::sweep_again)) break;
     }
   }
-  int later = 0;
   for (PWS* task : ended) {
-    forget_pws(task, later);
-    later = 1;
+    forget_pws(task);
     dismantle(task);
   }
 

@@ -70,7 +70,7 @@ int missing_functions(int db) {
 
 static record_ptr definition_of(const char* name) {
   record_ptr found;
-  for (int db = 0; !found && (db = next_database(nullptr, db + 1, 0));)
+  for (int db = 0; !found && (db = next_database(db + 1));)
     found = find_in_directory(db, name, dd::type::screen);
   return found;
 }

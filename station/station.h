@@ -44,7 +44,7 @@ void main_busy(int busy);          // not 0: a task is being started, what the u
 void task_end_hook();              // the calling task's screen has ended, its window closes soon
 void refresh_task_dc(PWS*);        // gives the task contexts on its window where it lacks them
 void database_opened(int db);      // its tables and indexes are looked up for the global record
-void forget_pws(PWS*, int later);  // it is about to go: drops whatever points to it
+void forget_pws(PWS*);             // it is about to go: drops whatever points to it
 void paint_background_hook(device_context*);
 
 // Whose screen has the input; null: the main window itself. It's a hint for scripts: the task may end at any

@@ -606,7 +606,7 @@ void main_busy(int busy) {
     post_to_main(hold);
 }
 
-void forget_pws(PWS* task, int) {
+void forget_pws(PWS* task) {
   {
     lock_scope hold(commands_lock);
     std::erase_if(commands, [&](auto& c) { return c.task == task; });

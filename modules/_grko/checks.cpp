@@ -83,7 +83,7 @@ bool ask_about_order(document_block& b, deed d) {
     return false;
   *m.answers = {};
   m.typed_over.forget();
-  m.remakes_pallets = d == deed::file && asks_for_pallets(m);
+  m.remakes_pallets = d == deed::file && asks_for_pallets();
   if (d == deed::file) {
     filing draft = draft_filing(b);
     complete_order(draft);

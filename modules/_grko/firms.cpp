@@ -113,7 +113,7 @@ std::string first_tag(int db) {
 
 }
 
-bool asks_for_pallets(const order_block&) {
+bool asks_for_pallets() {
   constexpr std::uint32_t yes_proposed = 0x100400;
   const field tags = labelled("PT");
   if (!is_firm(pallet_firm) || tags.empty()) return false;

@@ -4,7 +4,7 @@
 
 // Pallets and their tags: each has the number of its tag, then lines of the order with their cases. The list
 // is made when the order is filed with a first tag number.
-bool asks_for_pallets(const order_block&);  // before the filing: shall a list that was made be made again?
+bool asks_for_pallets();  // before the filing: shall a list that was made be made again?
 void store_pallets(filing&);
 std::string shipping_label(const std::string& order_number);
 

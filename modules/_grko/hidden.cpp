@@ -13,7 +13,7 @@ hidden_order::hidden_order() {
     screen(opened::by_name | opened::functions_only, 1, 0, "KO");
   }
   as.emplace(program->child_pws);
-  is_open = as->task && !as->task->has(flag::ended) && is_screen(0, "KO") && current_order().screen;
+  is_open = as->task && !as->task->has(flag::ended) && is_screen("KO") && current_order().screen;
   if (is_open) current_order().counts_at_home = true;
 }
 

@@ -105,7 +105,7 @@ class receipt_screen {
     receipt = order->child_pws;
     if (receipt) comes_to_rest(receipt);  // it may end again: the user has no right to it
     const pws_scope as(receipt);
-    is_open = as.task && !as.task->has(flag::ended) && is_screen(0, "CR");
+    is_open = as.task && !as.task->has(flag::ended) && is_screen("CR");
   }
   ~receipt_screen() {
     {

@@ -17,7 +17,7 @@ paid_invoice::~paid_invoice() {
   const pws_scope as(invoice);
   if (!as.task) return;
   document_block& b = own_block<document_block>(M_GRNV);
-  if (is_screen(0, "NV") && b.screen) {
+  if (is_screen("NV") && b.screen) {
     blank_document(b);
     close_document(&b);
   }
@@ -27,7 +27,7 @@ paid_invoice::~paid_invoice() {
 // The change may be undone and run again: the screen begins anew each time.
 bool paid_invoice::file_for(const record_buffer* order) const {
   const pws_scope as(invoice);
-  if (!as.task || as.task->has(flag::ended) || !is_screen(0, "NV")) return false;
+  if (!as.task || as.task->has(flag::ended) || !is_screen("NV")) return false;
   document_block& b = own_block<document_block>(M_GRNV);
   if (!b.screen) return false;
   blank_document(b);

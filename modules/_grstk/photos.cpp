@@ -105,7 +105,7 @@ int get_photo() {
 std::string print_invpix(const std::string& width) {
   const std::string file = current_variety().photo;
   std::uint16_t wide = 0, deep = 0;
-  if (file.find_first_of(",}") != file.npos || !bitmap_wd(file.c_str(), 0, 0, &wide, &deep) || !wide || !deep)
+  if (file.find_first_of(",}") != file.npos || !bitmap_wd(file.c_str(), &wide, &deep) || !wide || !deep)
     return "";
   constexpr double deepest = 10;
   double w = num_text_to_double(width.c_str()), d = w * deep / wide;

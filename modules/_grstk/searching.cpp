@@ -131,7 +131,7 @@ int set_search_key() {
   text_upper(text.data());
   if (text.empty()) {
     char asked[longest_seek_text + 1];
-    keys_take(&seek, seek_take::ask, at, asked, nullptr, 0, 0, nullptr);
+    keys_take(&seek, seek_take::ask, at, asked, nullptr, 0, nullptr);
     text = asked;
   }
   keys_store(&seek, text.c_str(), static_cast<std::uint32_t>(action(at)) & seek_flag::of_prompt, 0);

@@ -22,7 +22,7 @@ constexpr structure structures[] = {
     {"TECH FEES", "Save all tech fees", {"TRAIT", "AGREEMENT", "TRAITACCT", "TRAITACC2"}, false},
 };
 
-const structure& on_screen() { return structures[is_screen(0, structures[1].screen) ? 1 : 0]; }
+const structure& on_screen() { return structures[is_screen(structures[1].screen) ? 1 : 0]; }
 }
 
 int SelectVarieties() {

@@ -617,9 +617,9 @@ void print_papers(const conversion& c) {
 // On the screen of orders a blank one stands for that which was filed last, as for its Print. "": the user
 // has changed it since.
 std::string order_at_hand() {
-  const bool blank = is_screen(0, "KO") && labelled("NM").empty();
-  if (is_screen(0, "KO") && labelled("@").text().starts_with("Change")) return "";
-  if (!blank && (is_screen(0, "KO") || is_screen(0, "NV"))) return labelled("KO").text();
+  const bool blank = is_screen("KO") && labelled("NM").empty();
+  if (is_screen("KO") && labelled("@").text().starts_with("Change")) return "";
+  if (!blank && (is_screen("KO") || is_screen("NV"))) return labelled("KO").text();
   return current_pws()->filed_number[0];
 }
 

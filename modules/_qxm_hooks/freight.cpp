@@ -215,7 +215,7 @@ int vb_freight() {
 
 int calc_freight() {
   trace_scope trace(683);
-  if (!is_screen(0, "BQ")) return 0;
+  if (!is_screen("BQ")) return 0;
   const record_ptr trucker = get::read(T_NAME, find_trucker(labelled("SV").text()));
   const freight_rates rates = rates_of(trucker.get());
   if (!rates.any()) {

@@ -181,7 +181,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
 int take_own_column(document_block& b, int mode, int prompt, std::int16_t& status,
                     record_buffer* r = nullptr) {
   char text[longest_seek_text + 1];
-  return keys_take(&b.seek, mode, prompt, text, &status, b.kind->first_own_column, 0, r);
+  return keys_take(&b.seek, mode, prompt, text, &status, b.kind->first_own_column, r);
 }
 
 // Other records are read only for prompts that have keys, and only as long as it may still fit. What has
@@ -552,7 +552,7 @@ void set_key(document_block& b) {
   const key_flags flags = flags_of(b, at, search);
   keys_store(&b.seek, text.c_str(), flags.low, flags.high);
   char stored[longest_seek_text + 1];
-  for (int next = 0; keys_next(&b.seek, at, next, stored, flags.low, flags.high); next = 1) {
+  for (int next = 0; keys_next(&b.seek, at, next, stored); next = 1) {
     if (search == found_by::document)
       resolve_key(b, static_cast<table_slot>(known->second));
     else if (!known && !take_own_column(b, seek_take::prepare, at, status))

@@ -157,7 +157,7 @@ static bool currency_has_rate(const document_block& b) {
   const std::string typed = get::upper(get::trimmed(currency.text()));
   std::int64_t one = quantity_one;
   if (typed.empty() ||
-      fx_convert(b.database, prompt_field(b.common.date).day(), typed.c_str(), &one, 0, fx::to_home))
+      fx_convert(b.database, prompt_field(b.common.date).day(), typed.c_str(), &one, fx::to_home))
     return true;
   return refuse_filing(currency.is_current() ? nullptr : "No exchange rate for this date", b.common.currency);
 }

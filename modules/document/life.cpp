@@ -242,7 +242,7 @@ bool open_document(document_block& b, const document& kind) {
   PWS* task = current_pws();
   task->module_code = kind.code;
   register_version(kind.version, kind.code);
-  const auto own = std::ranges::find_if(kind.screens, [](auto& s) { return is_screen(0, s.name); });
+  const auto own = std::ranges::find_if(kind.screens, [](auto& s) { return is_screen(s.name); });
   if (own == kind.screens.end()) return false;
   if (!may_open(*own)) {
     task->raise(flag::end_screen);
@@ -369,7 +369,7 @@ void date_entered(document_block& b) {
   const std::string typed = current_pws()->edit_text;
   if (!date_accepted(typed.c_str())) return;
   if (!b.doc_address) document_edited(b);  // a blank one may get the company's new settings first
-  keep_default_date(text_copy_max(b.today_text, typed.c_str(), sizeof b.today_text - 1));
+  text_copy_max(b.today_text, typed.c_str(), sizeof b.today_text - 1);
 }
 
 void show_void_stamp(document_block& b, bool voided) {

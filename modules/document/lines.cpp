@@ -378,7 +378,7 @@ static std::uint16_t day_of(const document_block& b) {
 
 static amount converted(const document_block& b, amount value, int direction) {
   if (current_pws()->has(flag::foreign_currency))
-    fx_convert(b.database, day_of(b), nullptr, &value, 0, direction);
+    fx_convert(b.database, day_of(b), nullptr, &value, direction);
   return value;
 }
 

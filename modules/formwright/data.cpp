@@ -492,7 +492,7 @@ static bool is_caption(const designer_state& s, int prompt, const std::string& t
 static std::string as_value(const designer_state& s, int prompt, const std::string& text,
                             const std::string& made) {
   if (is_printed(prompt) && is_words(text) && made == text && !is_statement(text) &&
-      !script_compile(s.database, text.c_str(), 3))
+      !script_compile(s.database, text.c_str()))
     return quoted(text);
   if (prompt != filter_target && prompt != target_data && prompt != from_data && prompt != to_data &&
       prompt != default_data)
@@ -503,7 +503,7 @@ static std::string as_value(const designer_state& s, int prompt, const std::stri
              is_code = ends_range && text.size() > 1 && text[0] == '0' &&  // "0017" is no number
                        text.find_first_not_of("0123456789") == std::string::npos;
   const bool is_plain = text.find_first_of("\"$()") == std::string::npos;
-  if (is_date || is_code || (is_plain && made == text && !script_compile(s.database, text.c_str(), 3)))
+  if (is_date || is_code || (is_plain && made == text && !script_compile(s.database, text.c_str())))
     return quoted(text);
   return text;
 }
@@ -667,7 +667,7 @@ static bool joins_words_and_figure(const data_words& words, const std::string& t
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
-  if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str(), 3))
+  if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str()))
     words.messages.push_back("This can't be reckoned: " + text +
                              (text.ends_with('%') ? ". Write 10 / 100 for 10%." : ""));
   if (words.messages.empty() && joins_words_and_figure(words, text, t))
@@ -687,7 +687,7 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
     words.messages.push_back("This index takes one record at a time: the same from and to.");
   const bool is_total = std::ranges::count(words.totals, in_capitals(text)) != 0;
   const bool is_unknown =
-      is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str(), 3);
+      is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str());
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
 }
 
@@ -862,14 +862,14 @@ int test_compil() {
   const bool is_total = prompt == total || prompt == item_total;
   if (is_total && !is_program_name(text))
     tell("A total is called by one word: letters, digits and '_'.");
-  else if (is_total && !script_compile(state().database, ("double " + text).c_str(), 3))
+  else if (is_total && !script_compile(state().database, ("double " + text).c_str()))
     tell("No total can be called " + text + ": the program has another use for this word.");
   else if (is_total)
     rename_total(trimmed(task->before_text), text);
   if (prompt == variable_name || prompt == variable_type) {
     const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);
     const script_trial told;
-    if (!type.empty() && !names.empty()) script_compile(state().database, (type + " " + names).c_str(), 3);
+    if (!type.empty() && !names.empty()) script_compile(state().database, (type + " " + names).c_str());
   }
   return 0;
 }

@@ -321,8 +321,8 @@ static void scroll_with_mouse(const std::function<void()>& paint) {
 
 int drag_window() {
   const PWS* const task = current_pws();
-  const prompt_entry* place = is_screen(0, "RG REPORT") ? place_of_preview() : nullptr;
-  if (!place) return is_screen(0, "RG_REPORT") ? arrow_keys() : 0;
+  const prompt_entry* place = is_screen("RG REPORT") ? place_of_preview() : nullptr;
+  if (!place) return is_screen("RG_REPORT") ? arrow_keys() : 0;
   const prompt_descriptor& b = place->patch;
   const bool inside = task->mousex >= b.x && task->mousex < b.x + b.width && task->mousey >= b.y &&
                       task->mousey < b.y + b.depth;

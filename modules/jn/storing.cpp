@@ -244,12 +244,9 @@ struct balance_adjustment {
   }
 
   amount balance_of(mlDMA account) const {
+    if (!is_his(account)) return account_balance_at(account, day);
     amount balance = 0;
-    const auto add = [&](const centres&, amount posted) { balance += posted; };
-    if (is_his(account))
-      his_postings(account, add);
-    else
-      account_balance_at(0, account, 0, day, &balance, nullptr);
+    his_postings(account, [&](const centres&, amount posted) { balance += posted; });
     return balance;
   }
 

@@ -21,7 +21,7 @@ bool has_open_count() {
   return counted && !text_in(0, counted).empty();
 }
 
-bool has_posted_count(card&) {
+bool has_posted_count() {
   if (!has_open_count()) return true;
   refuse_card({0, "Please post this count first, or empty it.", "COUNTED"});
   return false;
@@ -67,7 +67,7 @@ bool is_exempt_as_told(card& now) {
 }
 
 bool may_file(card& now) {
-  return has_short_state(now) && is_exempt_as_told(now) && has_posted_count(now) &&
+  return has_short_state(now) && is_exempt_as_told(now) && has_posted_count() &&
          keeps_stock_on_its_account(now) && is_paid_as_meant(now);
 }
 

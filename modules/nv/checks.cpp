@@ -100,7 +100,7 @@ bool within_credit_limit(const nv_block& m) {
   if (!m.credit_limit || charged <= 0) return true;
   PWS* task = current_pws();
   if (task->has(flag::foreign_currency))
-    fx_convert(m.database, m.at.date.day(), nullptr, &charged, 0, fx::to_home);
+    fx_convert(m.database, m.at.date.day(), nullptr, &charged, fx::to_home);
   if (balance_without_it(m) + charged < m.credit_limit) return true;
   bool may_exceed;
   {

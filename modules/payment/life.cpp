@@ -239,7 +239,7 @@ constexpr document receipt_document = described("CR", receipt_screens, T_CR, rec
 
 using on_payment = document_exports<payment>;
 
-int ini() { return open_document(payment(), is_screen(0, "CD") ? check_document : receipt_document); }
+int ini() { return open_document(payment(), is_screen("CD") ? check_document : receipt_document); }
 
 int cell_changed() {
   if (current_pws()->reqevent == field_event::delete_line) payment().line_deleted = true;

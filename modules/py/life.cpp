@@ -114,7 +114,7 @@ void started(document_block& base) {
   py_block& b = py_of(base);
   find_fields(b.at, labels);
   find_check_fields(b.at);
-  b.rules = read_pay_rules(b.database, b.system_defaults);
+  b.rules = read_pay_rules(b.system_defaults);
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
 }
 

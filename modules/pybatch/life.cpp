@@ -71,7 +71,7 @@ void find_all_fields(pybatch_block& b) {
 void read_settings(pybatch_block& b) {
   rcdmp(std::exchange(b.system_defaults, rcone(b.database, defaults::record)));
   take_settings(b.system_defaults);
-  b.rules = read_pay_rules(b.database, b.system_defaults, true);
+  b.rules = read_pay_rules(b.system_defaults, true);
 }
 
 // The screen may have been open since the last payday.
@@ -95,7 +95,7 @@ int ini() {
   pybatch_block& b = batch_screen();
   task->module_code = "PYBATCH";
   register_version("14.2(C)", "PYBATCH");
-  if (!is_screen(0, "PYBATCH")) return 0;
+  if (!is_screen("PYBATCH")) return 0;
   if (!may_open()) return popscreen();
   b.database = task->task_database;
   read_settings(b);

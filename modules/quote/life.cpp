@@ -198,7 +198,7 @@ constexpr document quotation_document{
 
 // Where the seed trade's orders are installed, their screen is for quotations too.
 bool goes_to_seed_orders() {
-  if (!is_screen(0, "QUOTE") || !find_module("_grko")) return false;
+  if (!is_screen("QUOTE") || !find_module("_grko")) return false;
   const flag_scope quiet(current_pws(), flag::quiet);
   return user_has_module2(1, area::seed);
 }

@@ -23,7 +23,7 @@ void convert_exact_price(const seed_sale_block& m, const std::string& former, in
   if (!price || holds(price, exact)) return;
   if (!exact && former.empty()) exact = m.at.price.behind(1).number(line);  // the price in the company's
   if (!exact) return;
-  if (!former.empty()) fx_convert(m.database, m.at.date.day(), former.c_str(), &exact, 0, fx::to_home);
+  if (!former.empty()) fx_convert(m.database, m.at.date.day(), former.c_str(), &exact, fx::to_home);
   const amount rounding = in_home_currency(m, 1) + 1;
   if (std::abs(in_home_currency(m, price) - rounded_quotient(exact, exact_units)) > rounding) return;
   put_exact_home_price(m, exact, line);

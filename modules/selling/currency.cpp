@@ -29,7 +29,7 @@ static field currency_field(const document_block& m) {
 // Home units for a foreign one; 0: there is no rate.
 static amount rate_of(int database, std::uint16_t day, const std::string& currency) {
   amount rate = rate_one;
-  return fx_convert(database, day, currency.c_str(), &rate, 0, fx::to_home) ? rate : 0;
+  return fx_convert(database, day, currency.c_str(), &rate, fx::to_home) ? rate : 0;
 }
 
 // The figures of an invoice that is shown as the books have it, but for what the user has changed there: that

@@ -154,7 +154,7 @@ bool may_change(const std::string& name, const record_buffer* definition) {
 }
 
 record_ptr delivered_screen(const std::string& name) {
-  for (int db = 1; (db = next_database(nullptr, db, 0)); ++db)
+  for (int db = 1; (db = next_database(db)); ++db)
     if (record_ptr found = find_in_directory(db, name.c_str(), dd::type::screen))
       return may_change(name, found.get()) ? std::move(found) : nullptr;
   return nullptr;
@@ -163,7 +163,7 @@ record_ptr delivered_screen(const std::string& name) {
 std::vector<offer> screens_to_change() {
   const std::vector<offer> in_menu = menu_offers();
   std::map<std::string, std::string> titles;
-  for (int db = 1; (db = next_database(nullptr, db, 0)); ++db) {
+  for (int db = 1; (db = next_database(db)); ++db) {
     const index_handle numbers = get_global_record()->slots[db].dd_index[dd::index::number];
     if (!numbers) continue;
     index_cursor screens(db, numbers);

@@ -126,7 +126,7 @@ overtime_limits read_limits(const record_buffer* company) {
 void started(document_block& base) {
   wg_block& b = ticket_of(base);
   find_fields(b.at, labels);
-  b.rules = read_pay_rules(b.database, b.system_defaults);
+  b.rules = read_pay_rules(b.system_defaults);
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
   b.accounts = read_labour_accounts(b.system_defaults);
   b.limits = read_limits(b.system_defaults);

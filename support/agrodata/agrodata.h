@@ -11,7 +11,7 @@
 namespace agro_look_up {
 constexpr std::uint32_t open_fields = 0x200000;  // in the list; one that is typed is found all the same
 }
-mlDMA pick_crop(std::uint32_t flags, int = 0, int = 0);
+mlDMA pick_crop(std::uint32_t flags);
 mlDMA pick_pest(std::uint32_t flags);
 // The list has what may still be used on the plant, 0: on any. One that is typed is found whatever its rules
 // say, so the caller tests them.

@@ -137,7 +137,7 @@ bool may_be_used_on(const record_buffer* label, mlDMA plant) {
 
 }
 
-mlDMA pick_crop(std::uint32_t flags, int, int) {
+mlDMA pick_crop(std::uint32_t flags) {
   data_kind fields{.table = crop::table,
                    .heading = "Fields",
                    .columns = {{"ID", 90}, {"Grower", 180}, {"Location", 180}, {"Crop", 140}},

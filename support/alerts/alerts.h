@@ -54,7 +54,6 @@ int show_notice(const char* text, int row, int column, int kind);
 // An error under a field (0: the current one, in the current line), until the next key.
 int show_prompt_message(std::uint32_t flags, int row, int column, const char* text, int prompt = 0,
                         int line = 0);
-int alert_state(int choice_clicked = 0);  // not 0: one of these stands
 
 // Questions; they get their '?' here. 1 yes, 0 no or Esc, 3 the third answer.
 int ask_yes_no(std::uint32_t flags, const char* question, int row = 0, int column = 0);

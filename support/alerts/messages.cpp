@@ -356,8 +356,6 @@ void follow_message_link(PWS* task) {
   }
 }
 
-int alert_state(int) { return current_pws()->help_popup != nullptr; }
-
 // Questions ------------------------------------------------------------------------------------------------
 
 // A task that shall be quiet asks only what is important; nobody is asked at the very end. Where nobody would

@@ -97,6 +97,5 @@ const char* time_text() {
 }
 
 int date_accepted(const char* date) { return date_text_to_day(date) != 0; }
-int keep_default_date(const char*) { return 1; }
 
 int seed_mode() { return get_global_record()->seed_mode & 0x80; }

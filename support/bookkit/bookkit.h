@@ -42,7 +42,6 @@ std::uint16_t today();
 std::uint16_t time_of_day();  // minutes
 const char* time_text();      // "0230p", good until the thread's next call
 int date_accepted(const char* date);
-int keep_default_date(const char* date);  // 1; the module keeps it in a text of its own
 
 // The open period's first day and its last, 0 where none is set. Read anew each time.
 std::uint16_t current_period(std::uint16_t* last = nullptr);
@@ -75,7 +74,7 @@ int user_may_access(std::uint64_t employee);  // for option_bit::own_employees_o
 
 // The screen
 int screen_page(int page);                                   // shows a page; 0 only gives the current one
-int is_screen(int which, const char* name, int unused = 0);  // 0 the task's own, -1 the one that opened it
+bool is_screen(const char* name);                            // the task's own is called so
 void do_link_command(const char* command);                   // opens the screen that a link names
 
 // Questions. The letter chosen goes into `choice` and is given; Esc is 'Q'.

@@ -20,11 +20,8 @@ int screen_page(int page) {
   return std::max<int>(task->page_byte, 1);
 }
 
-int is_screen(int which, const char* name, int) {
-  const PWS* const own = current_pws();
-  const lock_scope hold(get_global_record()->use_count_lock);
-  const PWS* const task = which ? own->parent_pws.load() : own;
-  return task && name && *name && !text_compare_nocase(task->screen_name, name);
+bool is_screen(const char* name) {
+  return name && *name && !text_compare_nocase(current_pws()->screen_name, name);
 }
 
 // A link can stand in data that somebody has typed: it names a screen, and nothing else.

@@ -156,7 +156,7 @@ bool find_screen(const std::string& name, std::uint16_t* number) {
   constexpr int name_bytes = 30, number_at = 34, a_screen = 1;
   char upper[100];
   text_upper(text_copy_max(upper, name.c_str(), sizeof upper - 1));
-  for (int db = next_database(nullptr, 1, 0); db; db = next_database(nullptr, db + 1, 0)) {
+  for (int db = next_database(1); db; db = next_database(db + 1)) {
     mem_block* names = global.slots[db].dd_index[1];
     if (!names) continue;
     std::uint8_t found[most_key_bytes + 8] = {}, wanted[name_bytes + 2];
@@ -230,7 +230,7 @@ bool works_here(int module, int function) {
 }
 
 std::uint16_t resolve_call_name(const char* text, std::int16_t* module, std::int16_t* function,
-                                std::uint32_t* argument, std::uint32_t* mask, char* argument_text, int, int) {
+                                std::uint32_t* argument, std::uint32_t* mask, char* argument_text) {
   call c;
   if (!text || !resolve(text, &c)) return 0;
   *module = static_cast<std::int16_t>(c.module);

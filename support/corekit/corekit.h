@@ -31,9 +31,7 @@ std::int64_t text_to_int64(const char* text);                   // up to the fir
 char* int64_to_text(std::int64_t v, char* out, int max);        // '*' when it doesn't fit
 std::int64_t div_int64(std::int64_t* v, std::int64_t divisor);  // in place, towards 0; by 0 it gives 0
 
-// Databases: the first open one at or after `from`, 0 when there is none; with a path, that file's, opened
-// when it isn't open.
-int next_database(const char* path, int from, int mode);
+int next_database(int from);  // the first open one at or after `from`, 0 when there is none
 bool network_up();  // whether the company's file can be reached
 
 // The calling task's screen, under its drawing lock.
@@ -56,8 +54,3 @@ constexpr int in_folder = 1, existing = 2;  // the first: `path` names the folde
 constexpr int to_write = 6;                 // he is asked before one is replaced
 }
 bool choose_file(int mode, const char* extension, char* path, int max);
-
-// Told by others; nothing hangs on them.
-void interp_hook();
-void lookup_done(int, int);
-void note_screen_use(int ended, const void* what);

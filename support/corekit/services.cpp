@@ -49,11 +49,7 @@ std::int64_t div_int64(std::int64_t* v, std::int64_t divisor) {
 
 // Databases ------------------------------------------------------------------------------------------------
 
-int next_database(const char* path, int from, int) {
-  if (path) {
-    const int slot = find_database(path);
-    return slot ? slot : kelopen(path);
-  }
+int next_database(int from) {
   for (int slot = std::max(from, 1); slot < database_slots; ++slot)
     if (slot != temporary_slot && get_global_record()->slots[slot].number) return slot;
   return 0;
@@ -64,9 +60,3 @@ bool network_up() {
   text_copy_max(path, occ_text(get_global_record()->database_names, 1, company_slot), sizeof path - 1);
   return !*path || disk_exists(path);
 }
-
-// Told by others, needed by nobody -------------------------------------------------------------------------
-
-void interp_hook() {}
-void lookup_done(int, int) {}
-void note_screen_use(int, const void*) {}

@@ -3,12 +3,11 @@
 #include "dataset.h"
 #include "screen/screen.h"
 
-int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block*, int part) {
-  if (part < 1 || part > button->lines()) return 0;
+void hot_prompt_hook(button_entry* button, const colour_block* colours, int part) {
+  if (part < 1 || part > button->lines()) return;
   prompt_descriptor row = button->box_of(part);
   row.normal_look = row.current_look = 0;
   colour_block ground = *colours;
   ground.lower = ground.upper = ground.fill;
   DisplayPrompt(0, &row, &ground, "", first_button, 0);
-  return 0;
 }

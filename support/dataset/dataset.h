@@ -47,8 +47,7 @@ bool droplist_complete(int prompt, char* typed, int max);
 // without one reqevent is 53. An empty list doesn't open.
 void listbox_hook();
 
-int hot_prompt_hook(button_entry* button, const colour_block* colours, const colour_block* line_colours,
-                    int part);
+void hot_prompt_hook(button_entry* button, const colour_block* colours, int part);
 
 // The list of rows from which the user picks (pick_list.h). One over a table that may be large is told by its
 // indexes: see pick_source.h. Another is filled row by row, and is open from the first row on. picklist_show

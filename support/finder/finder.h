@@ -89,8 +89,7 @@ void keys_view(seek_block*);  // shows them
 int keys_store(seek_block*, const char* text, std::uint32_t flags_low, std::uint32_t flags_high);
 
 // The keys of a prompt: `next` 0 the first, 1 the following. `text_out` takes 102 bytes. 0: no more.
-int keys_next(seek_block*, int prompt, int next, char* text_out, std::uint32_t flags_low,
-              std::uint32_t flags_high);
+int keys_next(seek_block*, int prompt, int next, char* text_out);
 
 // Testing a record. keys_group goes to the next prompt that has keys and gives it, 0 after the last; the
 // others test that prompt's keys and give a seek_status.
@@ -109,4 +108,4 @@ constexpr int prepare = 2;  // the key of keys_next. 0: it is no number
 constexpr int compare = 3;  // `status_out` gets the status. 0: the prompt can't be tested
 }
 int keys_take(seek_block*, int mode, int prompt, char* text_out, std::int16_t* status_out, int first_field,
-              int spare, record_buffer* record);
+              record_buffer* record);

@@ -181,7 +181,7 @@ int keys_store(seek_block* seek, const char* text, std::uint32_t flags_low, std:
   return 1;
 }
 
-int keys_next(seek_block* seek, int prompt, int next, char* text_out, std::uint32_t, std::uint32_t) {
+int keys_next(seek_block* seek, int prompt, int next, char* text_out) {
   const auto own = keys_of(seek, prompt);
   const std::ptrdiff_t n = next ? seek->keys + seek->current_index + 1 - own.data() : 0;
   if (n < 0 || n >= std::ssize(own)) return 0;
@@ -255,7 +255,7 @@ void ask_for_text(seek_block* seek, int prompt) {
 }
 
 int keys_take(seek_block* seek, int mode, int prompt, char* text_out, std::int16_t* status_out,
-              int first_field, int, record_buffer* record) {
+              int first_field, record_buffer* record) {
   if (mode == seek_take::ask) {
     ask_for_text(seek, prompt);
     if (text_out)

@@ -145,7 +145,7 @@ int select_typed() {
 
 }
 
-int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* value, int, int direction) {
+int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* value, int direction) {
   const amount rate = rate_on(database, day, code);
   *value = direction == fx::to_home ? in_home(*value, rate) : in_foreign(*value, rate);
   return rate != 0;

@@ -21,8 +21,7 @@ namespace fx {
 constexpr int to_document = 0, to_home = 1;
 constexpr std::int64_t twin_factor = 1000000;
 }
-int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* amount, int spare,
-               int direction);
+int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* amount, int direction);
 
 // The currency of the document on the screen, "" for the home one. 0, after a message: it has no rate.
 // Screens bind forex.fx_select to their currency prompt.

@@ -73,7 +73,7 @@ bool is_root(view& v, const index_data& index) {
 mem_block* ixbuild(int database, int table, record_buffer* definition, int number, const char* name) {
   database = database_number(database);
   const bool directory = table == 1;
-  mem_block* handle = directory ? ixopen(database, 1, number) : ixopen_def(database, definition, number);
+  mem_block* handle = directory ? ixopen(database, 1, number) : ixopen_def(definition, number);
   if (!handle) return nullptr;
   index_data& index = index_of(handle);
   const DMA old_root = index.root;

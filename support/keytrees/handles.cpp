@@ -42,7 +42,7 @@ static const char* read_segment(const char* text, index_segment& s) {
   return *end == ';' ? end + 1 : nullptr;
 }
 
-mem_block* ixopen_def(int, const record_buffer* definition, int index) {
+mem_block* ixopen_def(const record_buffer* definition, int index) {
   if (!is_valid(definition) || index < 1 || index > most_indexes) return nullptr;
   bool none = false;
   const char* text = occ_text_at(definition, index_field, index, &none);

@@ -57,7 +57,7 @@ constexpr int key_bytes(const index_segment& s) {
 // not open". Database 0 is the task's. The caller frees a handle with mem_free, or keeps it in a record_ptr;
 // one that shall outlive the task gets no owner. Indexes are numbered from 1 to 12, not always without gaps.
 mem_block* ixopen(int database, int table, int index);
-mem_block* ixopen_def(int database, const record_buffer* definition, int index);
+mem_block* ixopen_def(const record_buffer* definition, int index);
 
 // Room for the key of any index and the address behind it. Zero it before the segments go in.
 using index_key = std::uint8_t[most_key_bytes + 8];

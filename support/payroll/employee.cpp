@@ -6,7 +6,7 @@
 #include "tables/timeticket.h"
 #include "tables/wage.h"
 
-pay_rules read_pay_rules(int, const record_buffer* company, bool batch) {
+pay_rules read_pay_rules(const record_buffer* company, bool batch) {
   pay_rules rules{.batch = batch, .detail = batch ? 'S' : 'N', .company = company};
   char answer[100];
   if (get_setting(company, -1, "PAY_RATE_DECIMAL", answer) && (*answer == '3' || *answer == '4'))

@@ -1,7 +1,7 @@
 // Payroll: one paycheck, from the employee's record to the books. The screen PY and the batch compute, store
 // and take back their checks here, so that an employee gets the same either way. Nothing here sees a screen.
 //
-//   const pay_rules rules = read_pay_rules(db, system_defaults);       settings, once for a screen
+//   const pay_rules rules = read_pay_rules(system_defaults);       settings, once for a screen
 //   const record_ptr employee = employee_for_check(db, address, check_day);
 //   paycheck check = {.employee = address, .check_day = check_day};
 //   begin_paycheck(check, rules, employee.get());                      his usual lines, and his time ticket
@@ -161,7 +161,7 @@ struct pay_rules {
   bool only_tickets = false;               // whoever has a time ticket gets no usual hours beside it
   const record_buffer* company = nullptr;  // the record `defaults`
 };
-pay_rules read_pay_rules(int db, const record_buffer* company, bool batch = false);
+pay_rules read_pay_rules(const record_buffer* company, bool batch = false);
 amount shown_rate(const pay_rules&, amount rate);      // with the decimals of the company's screens
 amount rate_as_shown(const pay_rules&, amount shown);  // and back
 // Of an hour of that kind, as shown. It is rounded: overtime at 17.25 pays 25.88, not less than half more.

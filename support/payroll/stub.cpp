@@ -223,7 +223,7 @@ int is_printed(std::uint64_t address) {
 }
 
 // For other reports: an employee's rate as it is stored, with 4 decimals however the company pays.
-std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(0, nullptr), stored); }
+std::int64_t hourly_pay(std::int64_t stored) { return rate_as_shown(read_pay_rules(nullptr), stored); }
 
 // What taxes go by, before anything is free of them.
 amount pay_to_tax(const added_amounts& added) {

@@ -1,5 +1,4 @@
-// Counts back from the account's balance: the days that are asked for are mostly recent ones. What a profit
-// center has of it stands only in the journal.
+// Counts back from the account's balance: the days that are asked for are mostly recent ones.
 #include "rebuild.h"
 #include <set>
 #include "bookkit/company.h"
@@ -8,9 +7,9 @@
 #include "tables/gl.h"
 #include "tables/tj.h"
 
-static std::int64_t posted_between(int db, mlDMA account, mlDMA centre, int first, int last) {
+static std::int64_t posted_since(int db, mlDMA account, int first) {
   const company_index by_account(db, T_TJ, tj::table, tj::index::gl);
-  if (!by_account.handle || first > last) return 0;
+  if (!by_account.handle) return 0;
   char wanted[most_key_bytes + 8] = {};
   put_key_number(wanted, by_account.handle, 1, account);
   put_key_number(wanted, by_account.handle, 2, first);
@@ -21,32 +20,24 @@ static std::int64_t posted_between(int db, mlDMA account, mlDMA centre, int firs
   for (mlDMA at = ixbest(db, by_account.handle, key); at && !std::memcmp(key, wanted, sizeof account);
        at = ixstep(db, by_account.handle, key, 1)) {
     const record_ptr posted(seen.insert(at).second ? rcred(db, at) : nullptr);
-    if (posted && fixed_int(posted.get(), tj::fixed::date) > last) break;
     if (!posted || fixed_int(posted.get(), tj::fixed::flags) & tj::flags::voided) continue;
     int line = 1;
     for (const char* text = occ_text(posted.get(), tj::text::amount, 1); text; text = list_next(text), ++line)
-      if (occ_value(posted.get(), tj::value::account, line) == account &&
-          (!centre || occ_value(posted.get(), tj::value::centre_1, line) == centre))
-        sum += text_to_int64(text);
+      if (occ_value(posted.get(), tj::value::account, line) == account) sum += text_to_int64(text);
   }
   return sum;
 }
 
-void account_balance_at(std::uint64_t, std::uint64_t account, std::uint64_t centre, std::uint16_t day,
-                        std::int64_t* amount, std::uint16_t*) {
-  *amount = 0;
+std::int64_t account_balance_at(mlDMA account, std::uint16_t day) {
   const int db = database_or_current(0);
   const flag_scope quiet(current_pws(), flag::quiet);
+  std::int64_t balance = 0;
   // In one change, so that nobody posts between the reading of the balance and that of the journal.
   const auto work_out = [&] {
     const record_ptr r(rcredf(db, account, company_table(db, T_GL, gl::table)));
-    if (centre)
-      *amount = posted_between(db, account, centre, 0, day);
-    else
-      *amount =
-          r ? fixed_int(r.get(), gl::fixed::balance) - posted_between(db, account, 0, day + 1, UINT16_MAX)
-            : 0;
+    balance = r ? fixed_int(r.get(), gl::fixed::balance) - posted_since(db, account, day + 1) : 0;
     return true;
   };
   if (account && !all_or_nothing(db, work_out)) work_out();  // a company that can only be read
+  return balance;
 }

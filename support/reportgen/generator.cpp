@@ -25,7 +25,7 @@ std::string quoted(const std::string& text) {
 
 int type_of(int database, const std::string& expression) {
   std::uint16_t type = 0, size = 0;
-  script_compile(database, expression.c_str(), 3);
+  script_compile(database, expression.c_str());
   script_last_type(&type, &size);
   return type;
 }

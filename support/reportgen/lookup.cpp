@@ -157,7 +157,7 @@ static void merge(int database, data_lookup& all) {
 data_lookup read_lookup(int database) {
   const global_record& global = *get_global_record();
   std::vector<int> order = {old_library_slot, library_slot, global.default_database, database};
-  for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
+  for (int db = 0; (db = next_database(db + 1));)
     if (db < temporary_slot && !std::count(order.begin(), order.end(), db)) order.push_back(db);
   if (global.default_database == database) order.erase(order.begin() + 2);
   data_lookup all;

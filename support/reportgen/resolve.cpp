@@ -120,7 +120,7 @@ std::string column_type(const translated& t, const std::string& text, int databa
   if (text.empty()) return "";
   if (holds_statement(text)) return "9256";
   std::uint16_t type = 0, size = 0;
-  script_compile(database, text.c_str(), 3);
+  script_compile(database, text.c_str());
   script_last_type(&type, &size);
   if (t.type) {
     type = static_cast<std::uint16_t>(t.type);
@@ -238,7 +238,7 @@ void set_segment_types(report_definition& d, int database) {
   for (int n = 1; n <= d.lines(sort_translation); ++n) {
     if (d.text(sort_translation, n).empty()) continue;
     std::uint16_t type = 0, size = 0;
-    script_compile(database, d.text(sort_translation, n).c_str(), 3);
+    script_compile(database, d.text(sort_translation, n).c_str());
     script_last_type(&type, &size);
     if (type >= std::size(types)) continue;
     d.put(sort_type, n, types[type].name);
@@ -350,15 +350,15 @@ void settle_subtotals(report_definition& d, const data_lookup& lookup) {
 
 void declare_names(const report_definition& d, int database) {
   script_reset(2);
-  for (const char* declaration : standing_declarations) script_compile(database, declaration, 3);
+  for (const char* declaration : standing_declarations) script_compile(database, declaration);
   std::string type;
   for (int n = 1; n <= d.lines(variable_name); ++n) {
     if (!d.text(variable_type, n).empty()) type = d.text(variable_type, n);
     if (!type.empty() && !d.text(variable_name, n).empty())
-      script_compile(database, (type + " " + d.text(variable_name, n)).c_str(), 3);
+      script_compile(database, (type + " " + d.text(variable_name, n)).c_str());
   }
   if (const std::string names = total_names(d); !names.empty())
-    script_compile(database, ("double " + names).c_str(), 3);
+    script_compile(database, ("double " + names).c_str());
 }
 
 // "$NET OF PY$", "GROSS OF PY->..." and open_select(PY) read it.

@@ -72,5 +72,3 @@ int get_secret(const char* key, char* out, std::size_t out_max) {
 int put_secret(const char* key, const char* value) {
   return write_value(secrets_file().c_str(), key, value, true);
 }
-
-void database_closed(int) {}  // rights and options are read each time

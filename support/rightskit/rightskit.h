@@ -83,5 +83,3 @@ bool is_password_hash(const char* stored);  // else a clear text of an older dat
 // Passwords that the program has to send on lie in a file of their own beside the task's database.
 int get_secret(const char* key, char* out, std::size_t out_max);
 int put_secret(const char* key, const char* value);
-
-void database_closed(int slot);

@@ -52,14 +52,14 @@ static bool find_text(const std::string& name, std::string* text) {
   const int own = current_database();
   if (!has_extension) {
     if (read_stored_program(own, name.c_str(), text)) return true;
-    for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
+    for (int db = 0; (db = next_database(db + 1));)
       if (db != own && read_stored_program(db, name.c_str(), text)) return true;
   }
   return read_program_file((company_folder(own) + file).c_str(), text);
 }
 
 static bool has_screen(const std::string& name) {
-  for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
+  for (int db = 0; (db = next_database(db + 1));)
     if (find_in_directory(db, name.c_str(), dd::type::screen)) return true;
   return false;
 }

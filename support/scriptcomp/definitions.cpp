@@ -18,7 +18,7 @@
 static record_ptr find_definition(int database, const std::string& name, int type) {
   for (const int db : {database, current_database()})
     if (record_ptr found = find_in_directory(db, name.c_str(), type)) return found;
-  for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
+  for (int db = 0; (db = next_database(db + 1));)
     if (record_ptr found = find_in_directory(db, name.c_str(), type)) return found;
   return nullptr;
 }
@@ -109,9 +109,9 @@ static int find_prompt(int database, const std::string& label, const std::string
 
 // The first one. But opening balances belong to no document: where the first index has only what is linked,
 // the next one that has every record.
-static int usual_index(int database, const record_buffer* definition) {
+static int usual_index(const record_buffer* definition) {
   const auto has = [&](int number, bool (*test)(const index_segment&)) {
-    const record_ptr index(definition ? ixopen_def(database, definition, number) : nullptr);
+    const record_ptr index(definition ? ixopen_def(definition, number) : nullptr);
     return index && test(index_of(index.get()).segments[0]);
   };
   const auto only_linked = [](const index_segment& s) {
@@ -129,7 +129,7 @@ int find_item(int database, const std::string& kind, const std::string& name, co
   if (kind == "PROMPT") return find_prompt(database, name, owner);
   if (kind == "INDEX") {
     const record_ptr definition = find_table(database, owner);
-    if (name.empty()) return usual_index(database, definition.get());
+    if (name.empty()) return usual_index(definition.get());
     if (const int named = find_line(definition.get(), dd::text::indexes, name)) return named;
     const std::int64_t number = zex_value(name).as_whole();
     const bool there = number > 0 && number <= most_indexes &&

@@ -22,7 +22,7 @@ struct script_names::kept {
 script_names::script_names() : before(new kept{std::move(declared)}) { script_release(); }
 script_names::~script_names() { declared = std::move(before->names); }
 
-int script_compile(int database, const char* statement, int) {
+int script_compile(int database, const char* statement) {
   scope names = declared;
   try {
     zex_program program;

@@ -47,9 +47,9 @@ bool read_program_file(const char* path, std::string* text);  // only what ends 
 
 // For the report designer, whose thread has one scope of names ---------------------------------------------
 
-// One statement, mode 3. A declaration adds its names; anything else is checked and typed (scripttypes.h),
+// One statement. A declaration adds its names; anything else is checked and typed (scripttypes.h),
 // and nothing runs. Not 0: it compiles. Silent, but while a script_trial lives on the calling thread.
-int script_compile(int database, const char* statement, int mode);
+int script_compile(int database, const char* statement);
 struct script_trial {
   script_trial();
   ~script_trial();

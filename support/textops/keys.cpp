@@ -64,7 +64,7 @@ int key_compare(const void* a, const void* b, const mem_block* handle) {
   return order_of(index).compare(x, y);
 }
 
-int record_holds_text(record_buffer* rec, const char* what, int) {
+int record_holds_text(record_buffer* rec, const char* what) {
   if (!is_valid(rec) || !rec->record || rec->record < rec->data) return 0;
   // The texts lie behind one another, ended by bytes that `what` can't have: one search goes over all.
   std::int32_t total, first;

@@ -55,7 +55,7 @@ int text_find_char(const char* text, char c);
 int text_find_last_char(const char* text, char c);
 int text_find(const char* text, const char* what);
 int text_find_nocase(const char* text, const char* what);
-int record_holds_text(record_buffer* rec, const char* what, int mode);  // in any field; every mode alike
+int record_holds_text(record_buffer* rec, const char* what);  // in any field
 
 // Editing in place
 char* text_upper(char* text);                             // list

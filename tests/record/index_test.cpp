@@ -30,7 +30,7 @@ mem_block* index_of_segments(const std::string& segments) {
   record_buffer* definition = rcalc(1, 1);
   occ_put_text(definition, 11, 1, segments.c_str());
   put_fixed_int(definition, -6, 2, things);
-  mem_block* index = ixopen_def(1, definition, 1);
+  mem_block* index = ixopen_def(definition, 1);
   mem_free(definition);
   return index;
 }

@@ -67,7 +67,7 @@ TEST_F(looks, every_text_of_the_first_scheme_can_be_read) {
 
 TEST_F(looks, every_text_of_the_plain_look_can_be_read) {
   for (colour_block& b : task->colours) b = {};
-  color_scheme(0);
+  color_scheme();
   for (int n = 0; n < task_look::count; ++n) task->colours[n] = global.colour_blocks[shared_looks[n]];
   for (const written& w : texts_of_current_look())
     for (const colour ground : w.grounds) EXPECT_GE(contrast(w.text, ground), 4.5) << w.where;

@@ -90,11 +90,11 @@ TEST_F(pictures, options_behind_the_name) {
   paint_bitmap("pictures (2).png/0", 150, 0, 0, 0, 0);  // none told
   EXPECT_EQ(at(150, 0), red);
   std::uint16_t width = 0, depth = 0;
-  EXPECT_TRUE(bitmap_wd("pictures (2).png", 0, 0, &width, &depth));
+  EXPECT_TRUE(bitmap_wd("pictures (2).png", &width, &depth));
   EXPECT_EQ(width, 40);
   EXPECT_EQ(depth, 20);
   disk_remove("pictures (2).png");
-  EXPECT_FALSE(bitmap_wd("pictures (3).png", 0, 0, &width, &depth));
+  EXPECT_FALSE(bitmap_wd("pictures (3).png", &width, &depth));
   EXPECT_EQ(width + depth, 0);
 }
 
@@ -135,7 +135,7 @@ TEST_F(pictures, are_centred_in_a_prompt_or_fill_the_frame) {
   EXPECT_TRUE(at(119, 9) == green && at(119, 10) == white);
 
   std::uint16_t width, depth;
-  scale_bitmap(bitmap_wd("pictures_frame.png", 0, 0, &width, &depth), 8, 4);
+  scale_bitmap(bitmap_wd("pictures_frame.png", &width, &depth), 8, 4);
   paint_frame_bitmap("pictures_frame.png", 150, 0, 8, 4);
   EXPECT_TRUE(at(150, 3) == red && at(157, 3) == green);
   disk_remove("pictures_frame.png");
@@ -170,9 +170,9 @@ TEST_F(pictures, stored_ones_stand_in_a_prompt) {
   EXPECT_EQ(at(86, 31), green);
   EXPECT_EQ(at(87, 31), white);
   std::uint16_t width, depth;
-  EXPECT_TRUE(bitmap_wd("star", 0, 0, &width, &depth));
+  EXPECT_TRUE(bitmap_wd("star", &width, &depth));
   EXPECT_EQ(width, 12);
-  EXPECT_FALSE(bitmap_wd("lam", 0, 0, &width, &depth));
+  EXPECT_FALSE(bitmap_wd("lam", &width, &depth));
   task->prompts[0] = nullptr;
   task->maxprompt = 0;
   kelclose(db);
@@ -199,7 +199,7 @@ TEST_F(pictures, of_the_system_are_found_and_drawn) {
                {"pdf_logo.bmp", 96, 96}};
   for (const auto& p : known) {
     std::uint16_t width = 0, depth = 0;
-    EXPECT_TRUE(bitmap_wd(p.name, 0, 0, &width, &depth)) << p.name;
+    EXPECT_TRUE(bitmap_wd(p.name, &width, &depth)) << p.name;
     EXPECT_EQ(width, p.width) << p.name;
     EXPECT_EQ(depth, p.depth) << p.name;
     fill_box(task->output_dc, {0, 0, 200, 100}, find_brush(white));

@@ -136,11 +136,11 @@ TEST_F(boxes, an_error_outlasts_the_unhelp_of_its_own_function) {
     task->dispatch_busy = 1;
     show_message(flags, "Error writing to disk file.", 0, 0, "", "");
     unhelp();
-    EXPECT_EQ(alert_state(), flags == message::error);
+    EXPECT_EQ(task->help_popup != nullptr, flags == message::error);
     task->dispatch_busy = 0;
     function_has_ended(task);
     unhelp();
-    EXPECT_EQ(alert_state(), 0);
+    EXPECT_EQ(task->help_popup, nullptr);
   }
 }
 

@@ -146,7 +146,7 @@ TEST_F(search, a_map_and_accounts_in_the_document_itself_can_be_tested) {
     std::int16_t status;
     store({text}, 0);
     begin();
-    ASSERT_TRUE(keys_take(seek, seek_take::compare, first, nullptr, &status, 37, 0, sheet.get()));
+    ASSERT_TRUE(keys_take(seek, seek_take::compare, first, nullptr, &status, 37, sheet.get()));
     EXPECT_EQ(!seek_status::rejects(status), matches) << text;
   }
   for (const auto& [text, matches] : {std::pair{"40", true}, {".SH", true}, {"50", false}}) {
@@ -163,17 +163,17 @@ TEST_F(search, an_empty_field_of_the_user_asks_once_for_its_key) {
   std::int16_t status;
   answer_next(">100");
   for (int n = 0; n < 2; ++n)
-    EXPECT_TRUE(keys_take(seek, seek_take::ask, user_field, text, &status, 29, 0, nullptr));
+    EXPECT_TRUE(keys_take(seek, seek_take::ask, user_field, text, &status, 29, nullptr));
   EXPECT_EQ(status, 2);
   EXPECT_EQ(shown_texts(), "Search for");
   store({text}, money, 0, user_field);
   for (const char* cents : {"10000", "10001"}) {
     occ_put_text(invoice.get(), 30, 1, cents);
     begin();
-    ASSERT_TRUE(keys_take(seek, seek_take::compare, user_field, text, &status, 29, 0, invoice.get()));
+    ASSERT_TRUE(keys_take(seek, seek_take::compare, user_field, text, &status, 29, invoice.get()));
     EXPECT_EQ(status, cents[4] == '0');
   }
-  EXPECT_FALSE(keys_take(seek, seek_take::compare, first, text, &status, 29, 0, nullptr));
+  EXPECT_FALSE(keys_take(seek, seek_take::compare, first, text, &status, 29, nullptr));
   keys_view(seek);
   EXPECT_EQ(shown_texts(), "#1 > 100.00");
   store({"6.8750"}, seek_flag::number | field_flag::one_decimal << 3);
@@ -192,7 +192,7 @@ TEST_F(search, keys_stand_together_by_prompt_and_are_limited) {
   char text[102];
   keys_compare(seek, seek_mode::begin);
   while (const int prompt = keys_group(seek)) walked += std::to_string(prompt);
-  for (int next = 0; keys_next(seek, first, next, text, 0, 0); next = 1) walked += text;
+  for (int next = 0; keys_next(seek, first, next, text); next = 1) walked += text;
   EXPECT_EQ(walked, "12AC");
   for (int n = 0; n < 49; ++n) keys_store(seek, std::to_string(n).c_str(), 0, 0);
   EXPECT_EQ(shown_texts(), "Too many search keys");

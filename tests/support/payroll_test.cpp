@@ -56,7 +56,7 @@ struct payroll : books {
   }
 
   paycheck computed(const char* day, bool batch = false, const std::function<void(paycheck&)>& change = {}) {
-    const pay_rules rules = read_pay_rules(db, company.get(), batch);
+    const pay_rules rules = read_pay_rules(company.get(), batch);
     const record_ptr employee = employee_for_check(db, ann, date_text_to_day(day));
     paycheck check{.employee = ann, .check_day = date_text_to_day(day), .period_end = date_text_to_day(day)};
     begin_paycheck(check, rules, employee.get());
@@ -67,7 +67,7 @@ struct payroll : books {
 
   mlDMA file_check(paycheck check) {
     check.number = std::to_string(++filed);
-    const pay_rules rules = read_pay_rules(db, company.get());
+    const pay_rules rules = read_pay_rules(company.get());
     mlDMA at = 0;
     EXPECT_TRUE(all_or_nothing(db, [&] {
       record_ptr first(rcalc(db, dadfil(db, py::table)));
@@ -277,7 +277,7 @@ TEST_F(payroll, wages_are_shared_out_as_the_company_wants) {
       {'S', {{wages, 40000}, {plans, 8000}, {wages, 2000}, {expenses, 5000}}},
       {'Y', {{wages, 40000}, {plans, 8000}, {wages, 2000}, {expenses, 5000}}}};
   for (const auto& [detail, expected] : ways) {
-    pay_rules rules = read_pay_rules(db, company.get());
+    pay_rules rules = read_pay_rules(company.get());
     rules.detail = detail;
     const record_ptr employee = employee_for_check(db, ann, date_text_to_day("06152026"));
     paycheck check{.employee = ann, .check_day = date_text_to_day("06152026")};
@@ -296,7 +296,7 @@ TEST_F(payroll, an_employees_second_check_of_a_batch_knows_the_first) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 600000); });
   pays_for({{"A", "100", "", "15000"}, {"A", "7", "", "", "", "2"}});
   const std::uint16_t day = date_text_to_day("06152026");
-  const pay_rules rules = read_pay_rules(db, company.get(), true);
+  const pay_rules rules = read_pay_rules(company.get(), true);
   const record_ptr employee = employee_for_check(db, ann, day);
   const auto next = [&] {
     paycheck check{.employee = ann, .check_day = day};
@@ -395,7 +395,7 @@ TEST_F(payroll, the_next_check_settles_the_taxes_of_one_that_stands_again) {
       pay(computed("04152026", batch));
       pay(first);
       const paycheck next = computed("05152026", batch);
-      EXPECT_EQ(taxes_settled_by(next, read_pay_rules(db, company.get(), batch)),
+      EXPECT_EQ(taxes_settled_by(next, read_pay_rules(company.get(), batch)),
                 year.wages == 300000 ? "Federal unemployment"
                                      : "Social Security, Medicare, Federal unemployment, State unemployment");
       pay(next);
@@ -472,7 +472,7 @@ TEST_F(payroll, a_time_ticket_is_paid_once) {
   EXPECT_EQ(one.ticket_pay, 20000);
   const mlDMA check = file_check(one);
   EXPECT_EQ(open_ticket(db, anns_name), 0u);
-  const pay_rules rules = read_pay_rules(db, company.get());
+  const pay_rules rules = read_pay_rules(company.get());
   EXPECT_FALSE(all_or_nothing(db, [&] {
     record_ptr first(rcalc(db, dadfil(db, py::table)));
     const record_ptr r(rcredl(db, rcwrtd(db, first)));

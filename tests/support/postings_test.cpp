@@ -167,8 +167,7 @@ TEST_F(ledger, an_account_has_a_balance_for_each_day) {
   sell(300, anna, 0, some_day + 300);
   const auto by_day = [&] {
     figures all;
-    for (int day : {-1, 0, 1, 300})
-      account_balance_at(0, receivable, 0, some_day + day, &all.emplace_back(), nullptr);
+    for (int day : {-1, 0, 1, 300}) all.push_back(account_balance_at(receivable, some_day + day));
     return all;
   };
   EXPECT_EQ(by_day(), (figures{0, 1, 21, 321}));

@@ -83,7 +83,7 @@ TEST(report_designer, names_only_data_that_seed_companies_have) {
     for (const data_entry* e : lookup.fields_of(file)) {
       data_words words{lookup, db, file};
       const std::string text = translate(words, "$" + e->field + " OF " + file + "$").text;
-      if (!script_compile(db, text.c_str(), 3)) unknown += e->field + " OF " + file + ": " + text + "\n";
+      if (!script_compile(db, text.c_str())) unknown += e->field + " OF " + file + ": " + text + "\n";
     }
   EXPECT_EQ(unknown, "");
 }

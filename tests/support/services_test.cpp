@@ -99,7 +99,7 @@ TEST_F(currency, is_converted_at_the_rate_of_the_day) {
                {45999, fx::to_home, 7, 7}};
   for (const auto& c : cases) {
     std::int64_t value = c.from;
-    EXPECT_EQ(fx_convert(db, c.day, "eur", &value, 0, c.direction), c.day >= 46000);
+    EXPECT_EQ(fx_convert(db, c.day, "eur", &value, c.direction), c.day >= 46000);
     EXPECT_EQ(value, c.to);
   }
 }

@@ -529,13 +529,13 @@ TEST(records, a_word_is_found_in_any_field) {
   block_header header{&record, static_cast<std::int32_t>(image.size()), 0};
   record.header = &header;
   record.data = record.record = image.data();
-  EXPECT_TRUE(record_holds_text(&record, "M\xDCLL", 0));
-  EXPECT_TRUE(record_holds_text(&record, "seeds", 5));
-  EXPECT_TRUE(record_holds_text(&record, "", 0));
-  EXPECT_FALSE(record_holds_text(&record, "lers", 0));
-  EXPECT_FALSE(record_holds_text(nullptr, "a", 0));
+  EXPECT_TRUE(record_holds_text(&record, "M\xDCLL"));
+  EXPECT_TRUE(record_holds_text(&record, "seeds"));
+  EXPECT_TRUE(record_holds_text(&record, ""));
+  EXPECT_FALSE(record_holds_text(&record, "lers"));
+  EXPECT_FALSE(record_holds_text(nullptr, "a"));
   for (std::int32_t damage : {-1, 0, 25000}) {
     put(20, damage);
-    EXPECT_FALSE(record_holds_text(&record, "seeds", 0));
+    EXPECT_FALSE(record_holds_text(&record, "seeds"));
   }
 }

@@ -581,7 +581,7 @@ TEST_F(zex, no_text_crashes_compiler_or_run_time) {
 
 TEST_F(zex, types_for_the_designer) {
   const auto type = [](const char* statement) {
-    const int compiles = script_compile(temporary_slot, statement, 3);
+    const int compiles = script_compile(temporary_slot, statement);
     std::uint16_t code, size;
     script_last_type(&code, &size);
     return (compiles ? "" : "no ") + std::to_string(code) + "/" + std::to_string(size);

@@ -117,7 +117,7 @@ struct sheets : in_station {
       PWS* const program = current_pws();
       program->raise(flag::driven);
       screen(opened::by_name | opened::functions_only, 1, 0, name);
-      if (const pws_scope as(program->child_pws); as.task && is_screen(0, name)) {
+      if (const pws_scope as(program->child_pws); as.task && is_screen(name)) {
         what(current_sheet());
         as.task->raise(flag::closed);
       } else {
@@ -222,7 +222,7 @@ TEST_F(sheets, open_on_the_screen_that_shows_them) {
     ASSERT_TRUE(task->child_pws);
     const pws_scope as(task->child_pws);
     await([&] { return !as.task->starting; });
-    EXPECT_TRUE(is_screen(0, "RECEIPT"));
+    EXPECT_TRUE(is_screen("RECEIPT"));
     EXPECT_EQ(labelled("NO").text(), "R1");
     as.task->raise(flag::closed);
   });

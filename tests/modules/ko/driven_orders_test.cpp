@@ -25,7 +25,7 @@ struct driven_orders : in_station {
       PWS* const program = current_pws();
       program->raise(flag::driven);
       screen(opened::by_name | opened::functions_only, 1, 0, screen_name);
-      if (const pws_scope as(program->child_pws); as.task && is_screen(0, screen_name)) {
+      if (const pws_scope as(program->child_pws); as.task && is_screen(screen_name)) {
         const field at = labelled(label);
         as.task->curprompt = at.prompt;
         as.task->curline = 1;

@@ -1719,7 +1719,7 @@ expect NV = 1004)"),
   s.each(nv::table, [](record_buffer* r) {
     // Long numbers may have any four digits.
     for (const int numbers : {nv::text::taken, nv::text::arrived}) occ_put_text(r, numbers, 0, "");
-    EXPECT_FALSE(record_holds_text(r, "1249", 0));
+    EXPECT_FALSE(record_holds_text(r, "1249"));
   });
 }
 

@@ -38,7 +38,7 @@ TEST_F(driven_payment, is_filed_without_a_question_and_handed_over) {
     PWS* const order = current_pws();
     order->raise(flag::driven);
     screen(opened::by_name | opened::functions_only, 1, 0, "CR");
-    if (const pws_scope as(order->child_pws); as.task && is_screen(0, "CR")) {
+    if (const pws_scope as(order->child_pws); as.task && is_screen("CR")) {
       labelled("ME").put("Payment from an order");
       put_and_call("NM", 1, "BAKER", "name");
       put_and_call("AM", 1, "2500", "amount");

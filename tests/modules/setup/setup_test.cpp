@@ -188,7 +188,7 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
             "");
   const int db = company.open();
   std::int64_t cents = 1000000;
-  fx_convert(db, date_text_to_day("01012070"), "CAD", &cents, 0, fx::to_home);
+  fx_convert(db, date_text_to_day("01012070"), "CAD", &cents, fx::to_home);
   EXPECT_EQ(cents, 712345);
   const std::vector<tax_place> places = tax_places(db);
   ASSERT_EQ(places.size(), 4u);
