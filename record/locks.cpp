@@ -479,10 +479,18 @@ bool is_out_of_date(const record_buffer* r) {
   return h && h->taken_over == colleague;
 }
 
+// A server ends the locks of a computer that sleeps. When that wakes, SMB goes on with the file as if nothing
+// had happened: no call fails.
+static void doubt(int db, std::uint64_t key) {
+  lock_scope hold(locks.guard);
+  if (held_lock* const h = find_own(db, key, current_pws())) h->doubtful = true;
+}
+
 bool WeBrokeLock(int db, mlDMA address) {
   if (!address) return false;
   db = database_number(db);
   peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest a failure is noticed
+  if (is_far(db)) doubt(db, address);
   settle_doubt(db, address, nullptr);
   constexpr bool writes = false;
   return !claim(db, address, writes);

@@ -24,7 +24,7 @@ struct held_lock {
   bool registered;
   std::uint32_t registered_at;
   std::size_t hash;  // of the record as its editor has read it
-  bool doubtful;     // the file was opened anew since: a colleague may have changed the record in the break
+  bool doubtful;     // the server may have ended it meanwhile, and a colleague have changed the record
 };
 
 struct lock_table {

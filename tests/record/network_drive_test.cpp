@@ -15,6 +15,7 @@
 #include "record/check.h"
 #include "record/locks.h"
 #include "record/looks.h"
+#include "record/upkeep.h"
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
@@ -180,6 +181,20 @@ TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
   refuses_to_unlock = false;
   EXPECT_TRUE(change_every_other(9));
   for (const std::uint64_t key : {change_key, all[0]}) const foreign_lock is_free(key);
+}
+
+// The server has ended the lock, and nothing tells: the file can be read and written as before.
+TEST_F(network_drive, keeps_what_a_colleague_has_changed_while_the_editors_computer_slept) {
+  for (const bool changed : {false, true}) {
+    record_buffer* edited = nullptr;
+    ASSERT_EQ(TestLock(db, all[0], lock_mode::edit, nullptr, 0, &edited), 0);
+    unlock_range(get_hdl_number(db), lock_position + all[0], 1);
+    const int other = kelopen(path.c_str());
+    EXPECT_TRUE(!changed || write_number(other, all[0], 9));
+    EXPECT_EQ(WeBrokeLock(db, all[0]), changed);
+    rcdmp(edited);
+    kelclose(other);
+  }
 }
 
 TEST_F(network_drive, locks_the_records_of_a_change_together) {
