@@ -224,8 +224,7 @@ void name_search::show_box() const {
   bool has_notes = false;
   const std::string text = with_backslashes(
       name_box_text(found.get(), trades ? asked_kind : name_kind::any, state.employee_box, &has_notes));
-  const int box_kind = trades ? asked_kind : state.employee_box ? name_kind::employee : name_kind::any;
-  if (!has_notes || state.report_selection || !setting_begins(kinds[box_kind].wait_setting, 'Y', -1)) {
+  if (!has_notes || state.report_selection || !setting_begins(kinds[asked_kind].wait_setting, 'Y', -1)) {
     show_message(flags | message::about_record, text.c_str(), 0, 0, "", "");
     return;
   }

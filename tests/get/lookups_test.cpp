@@ -203,11 +203,17 @@ TEST_F(lookups, the_box_of_a_name_tells_the_account_and_may_wait) {
   EXPECT_EQ(take_shown().size(), 3u);
   EXPECT_EQ(task->reqevent, field_event::enter);
 
-  set(link(add_name("BOB", "Bob", name_kind::employee), name::value::employee), emp::text::security_number,
-      "123456789");
+  const mlDMA bob = add_name("BOB", "Bob", name_kind::employee);
+  set(link(bob, name::value::employee), emp::text::security_number, "123456789");
   type("bob");
   showname_emp();
   EXPECT_EQ(shown_texts(), "Bob    SS No.: xxx-xx-6789");
+  set(bob, name::text::notes, "Mornings only");
+  put_setting(db, "EMPBOX_WAIT", "Y");
+  type("bob");
+  for (const char* answer : {"N", "Y"}) answer_next(answer);
+  getemp();
+  EXPECT_EQ(take_shown().size(), 2u);
 }
 
 TEST_F(lookups, lists_keep_to_the_fourth_kind_and_to_the_users_own_employees) {
