@@ -184,7 +184,7 @@ std::string send_file(const partner& to, const std::string& name) {
 const char* notice_for(const std::string& name) {
   if (name.starts_with(photo)) return "photo update";
   if (name.starts_with('A')) return name.ends_with("C.KEL") ? "customer update" : "inventory update";
-  if (name.starts_with('B')) return "purchase order";
+  if (name.starts_with('B')) return "purchase order update";
   return name.starts_with('L') ? "label print job" : "confirmation";
 }
 
