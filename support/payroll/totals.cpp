@@ -607,8 +607,13 @@ std::size_t look_of_record(const record_buffer* employee) {
     occ_put_text2(copy.get(), leave.balance, 1, "");
     put_reached(copy.get(), leave.type, 0);
   }
-  const auto* image = reinterpret_cast<const char*>(copy->record);
-  return std::hash<std::string_view>()({image, static_cast<std::size_t>(rcsize(copy.get()))});
+  occ_put_text(copy.get(), emp::text::deduction_taken, 0, "");
+  // Paychecks may also leave empty texts at its end.
+  std::string_view image(reinterpret_cast<const char*>(copy->record),
+                         static_cast<std::size_t>(rcsize(copy.get())));
+  image.remove_prefix(sizeof(record_head));
+  image.remove_suffix(image.size() - (image.find_last_not_of('\0') + 1));
+  return std::hash<std::string_view>()(image);
 }
 
 static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {

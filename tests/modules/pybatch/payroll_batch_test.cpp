@@ -816,4 +816,16 @@ TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pa
   EXPECT_EQ(company.check(), "");
 }
 
+// Eight hours of Petra's June 1 check were vacation.
+TEST_F(payroll_batch, pays_whoever_has_had_leave_put_right_while_it_was_on_the_screen) {
+  EXPECT_EQ(
+      company.play("pass Recompute | Y\ntoday 06012026\nopen PY\nenter PETRA\npress F10\nexpect NM empty\n"
+                   "close\n" +
+                   june +
+                   "open PYBATCH\ngo NM\nenter PETRA\nopen PY\npress F2\ngo UN:1\nenter 72\n"
+                   "go UN:4\nenter 8 | 17.75 | 5\npress F10\nexpect NM empty\npress F9\n"
+                   "expect screen PYBATCH\n" +
+                   filed),
+      "");
+}
 }
