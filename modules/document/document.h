@@ -21,7 +21,7 @@ struct document;
 struct document_screen;
 struct PWS;
 
-constexpr int most_document_fields = 250, most_line_columns = 8, most_series = 4;
+constexpr int most_document_fields = 250, most_line_columns = 8, most_series = 5;
 
 struct background_filing;
 

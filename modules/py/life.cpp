@@ -12,6 +12,7 @@
 #include "py.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seriesdefs/seriesdefs.h"
 #include "tables/cd.h"
 #include "tables/screen.h"
 
@@ -35,7 +36,7 @@ constexpr auto all_labels = labels_of(labels, check_labels, tax_labels);
 
 constexpr document_screen screens[] = {
     {"PY", 0, area::payroll, area::payroll, right_to::paychecks, right_to::paychecks, "Payroll Check",
-     {{"py", "no", 2}, {"py", "no", 3}, {"py"}, {"cd"}}},
+     {{"py", "no", 2}, {"py", "no", 3}, {"cd", "no", 1}, {"py"}, {"cd"}}},
 };
 
 using text = py::text;
@@ -109,6 +110,16 @@ constexpr document_column columns[] = {
     {"Net",   90,  visible | on_point | number | money},
 };
 // clang-format on
+
+// Deposits and cash have numbers of their own where a series is set, other checks where they don't share
+// those of checks to vendors: 0.
+int kind_of_number(const document_block& b) {
+  const int way = pay_series(b);
+  char own[100] = "";
+  if (way != paid_by::check && get_module_setting(b.database, "py", "no", way, nullptr, own) && *own)
+    return way;
+  return get::global.company_flags & company_bit::shared_check_numbers ? paid_by::check : 0;
+}
 
 void started(document_block& base) {
   py_block& b = py_of(base);
@@ -210,7 +221,7 @@ constexpr document paycheck_document{
     .shown = nullptr,
     .linked = linked_records,
     .called = "Paycheck",
-    .series_kind = pay_series,
+    .series_kind = kind_of_number,
     .number_taken = number_taken,
     .prepare = prepare_paycheck,
     .f10_leads_on = true,

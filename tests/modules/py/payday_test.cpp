@@ -847,6 +847,7 @@ expect KEYWORD:40 = SAM
 enter Y
 press F10
 open PY
+expect NO = 7001
 click Details
 click Checking account
 message Enter Checking G/L
