@@ -148,7 +148,7 @@ void layout::add_ground() {
   ground.flags = prompt_flag::display_only | prompt_flag::backdrop;
   ground.caption = " ";
   ground.box = {0, 0, size.width, size.depth};
-  if (screen.popup) ground.box.look = box_look::inner_thick;  // its window has no border
+  if (screen.popup) ground.box.look = box_look::inner_line;  // its window has no border
   add(nothing);
   add(ground);
 }
@@ -251,13 +251,13 @@ struct grid {
   int start(const screen_prompt& p) const {
     return stands_with_fields(p) ? data_left(p.column) : left[p.column];
   }
-  int room(const screen_prompt& p) const { return left[p.column + p.span] - column_gap - start(p); }
+  int room(const screen_prompt& p) const { return left[p.column + p.span] - gap - start(p); }
   // Beside a larger one it stands at half that one's height: so the letters of a row lie on one line.
   int start_below(const screen_prompt& p) const {
     return top[p.row] + (rows_of(p) > 1 ? 0 : (deepest[p.row] - needed_depth(p)) / 2);
   }
   void set_columns() {
-    for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
+    for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + gap;
   }
   void set_rows(const screen_block&, int y);
   void reach(int right, int almost);
@@ -265,10 +265,23 @@ struct grid {
   std::vector<int> captions, data, left;  // by column
   std::vector<int> top, deepest;          // by row; the deepest prompt that has no further rows
   bool even;
+  int gap;  // between columns
 };
 
+// Buttons alone stand as close to each other as those at the bottom.
+int gap_in(const screen_block& block) {
+  const auto is_button = [](const screen_prompt& p) {
+    return !has_place(p) || p.kind == prompt_kind::button;
+  };
+  return std::ranges::all_of(block.prompts, is_button) ? button_gap : column_gap;
+}
+
 grid::grid(const screen_block& block, int x, int y)
-    : captions(block.columns + 2), data(block.columns + 2), left(block.columns + 2, x), even(block.even) {
+    : captions(block.columns + 2),
+      data(block.columns + 2),
+      left(block.columns + 2, x),
+      even(block.even),
+      gap(gap_in(block)) {
   for (const screen_prompt& p : block.prompts)
     if (has_place(p) && p.kind == prompt_kind::field)
       captions[p.column] = std::max(captions[p.column], width_of(p.caption));
@@ -304,7 +317,7 @@ void grid::set_rows(const screen_block& block, int y) {
 
 // One that almost reaches the margin shall end with the list below it: its widest column takes the rest.
 void grid::reach(int right, int almost) {
-  const int rest = right - (left.back() - column_gap);
+  const int rest = right - (left.back() - gap);
   if (rest <= 0 || rest > almost) return;
   *std::ranges::max_element(data) += rest;
   set_columns();
@@ -322,8 +335,8 @@ void put_field(screen_prompt& p, const grid& g) {
   if (!p.picture.empty()) put_data(p, x, y, fills ? g.room(p) : data_width(p), needed_depth(p), 0);
   if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
   if (p.lines > 1 && p.flags & prompt_flag::display_only) {  // each beside the caption of its row
-    p.data.y -= (row_depth - field_depth) / 2;
-    p.data.depth = p.lines * row_depth;
+    p.data.y -= (row_depth - field_depth) / 2 + frame;
+    p.data.depth = p.lines * row_depth + 2 * frame;
   }
 }
 

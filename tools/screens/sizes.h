@@ -6,7 +6,7 @@
 
 namespace screen_sizes {
 
-constexpr int margin = 12, block_gap = 12, caption_gap = 8, column_gap = 20;
+constexpr int margin = 12, block_gap = 12, caption_gap = 10, column_gap = 18;
 constexpr int row_depth = 26, field_depth = 24, heading_depth = 24, line_depth = 21, button_depth = 28;
 constexpr const char *heading_colour = "{{c=Blue}}", *mark_colour = "{{color,c=Blue,t=255}}";
 constexpr const char* twin_label = "$$";  // forex.h
