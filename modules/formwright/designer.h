@@ -6,6 +6,7 @@
 #include "reportgen/definition.h"
 #include "reportgen/layout.h"
 #include "reportgen/lookup.h"
+#include "reportgen/references.h"
 
 // Each open designer has its own.
 struct designer_state {
@@ -52,6 +53,13 @@ std::string report_path(const char* extension);  // of the report on the screen
 void note_known_file(const std::string& path);
 void note_change();
 void follow_mouse(const std::function<void(int right, int down)>& moved);  // until its button is let go
+
+data_words words_here(const designer_state&);  // by which the data on the screen is known
+std::string choose_data(designer_state&);      // from the lists of files and fields; "": none
+// What goes with data that was typed (proposals.cpp): its place, its looks, and all else that it asks for.
+void propose_place(int prompt, int line);
+void propose_looks(int prompt, int line, const std::string& text);
+void propose_for(const data_words&, int prompt, int line, const std::string& text);
 
 // Exports --------------------------------------------------------------------------------------------------
 

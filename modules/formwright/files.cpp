@@ -16,6 +16,7 @@
 #include "record/directory.h"
 #include "record/kept_files.h"
 #include "record/record.h"
+#include "reportgen/amounts.h"
 #include "reportgen/definition_file.h"
 #include "reportgen/generator.h"
 #include "reportgen/references.h"

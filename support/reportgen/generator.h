@@ -69,6 +69,12 @@ std::string assigned_text(const std::string& statement);  // what DATA gets firs
 std::string with_values(std::string statement,            // all that it gets, as `other` has them
                         const std::function<std::string(const std::string&)>& other);
 
+// Columns that reckon with others (row_values.cpp): these become what they stand for in the row, or in a total.
+void reckon_with_totals(report_definition&);
+void write_out_linked_columns(report_definition&, const data_words&);
+void take_values_of_row(report_definition&, const data_words&);
+
+bool is_word_char(char);
 // Whole words outside of quotes and references.
 bool names_variable(const std::string& text, const std::string& name);
 std::string with_variable(const std::string& text, const std::string& name, const std::string& other);

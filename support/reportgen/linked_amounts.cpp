@@ -1,12 +1,14 @@
-// Amounts and stocks of other records: the balance of the customer beside each of his invoices, what is on hand
-// of an item beside each of its sales. They stand in each row, but a total counts them once.
+// Amounts and stocks of other records: the balance of the customer beside each of his invoices, what is on
+// hand of an item beside each of its sales. They stand in each row, but a total counts them once.
+#include "amounts.h"
 #include "generator.h"
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;
 
-static bool names_worth_or_stock(const data_words& words, const report_definition& d, const std::string& text) {
+static bool names_worth_or_stock(const data_words& words, const report_definition& d,
+                                 const std::string& text) {
   return std::ranges::any_of(references_in(text), [&](const std::string& data) {
     const std::string shape = shape_of_data(words, d, data);  // see library/reports/columns.txt
     return shape == "#,###,###^##" || shape == "#,###,###^####";

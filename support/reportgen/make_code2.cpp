@@ -1,5 +1,6 @@
 // What prints one record: its line, the further lines of data that have several, or a line of an export.
 #include <cstring>
+#include "amounts.h"
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"

@@ -2,6 +2,7 @@
 #include <cstring>
 #include <set>
 
+#include "amounts.h"
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"

@@ -5,6 +5,7 @@
 // first line that fits. What is reckoned with data of a line belongs to that line:
 // TAX OF NV * AMOUNT OF NV / TOTAL OF NV is its share of the tax.
 #include <cstring>
+#include "amounts.h"
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"

@@ -2,6 +2,7 @@
 #include "references.h"
 #include <cstring>
 #include <utility>
+#include "amounts.h"
 #include "generator.h"
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include "amounts.h"
 #include "dataset/dataset.h"
 #include "generator.h"
 #include "pws.h"

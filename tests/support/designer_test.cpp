@@ -2,6 +2,7 @@
 #include <fstream>
 #include <random>
 #include "reportgen/definition_file.h"
+#include "reportgen/amounts.h"
 #include "reportgen/generator.h"
 #include "reportgen/references.h"
 #include "runner/running.h"

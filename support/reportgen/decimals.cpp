@@ -1,52 +1,26 @@
-// Amounts are whole numbers for a program, and typed with their point: beside an invoice's total 50.00 means
-// 5000.
+// How many decimals a formula comes to. Amounts are whole numbers for a program, with two decimals, four or
+// more: what is added, compared or printed together must have as many.
 #include <cmath>
 #include <cstring>
 #include <utility>
+#include "amounts.h"
 #include "generator.h"
 #include "picformat/picformat.h"
-#include "references.h"
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;
 
-static int decimals_of(const std::string& shape) {
+int decimals_of(const std::string& shape) {
   const std::size_t point = shape.find('^');
   if (point == std::string::npos) return 0;
   return static_cast<int>(std::min(shape.find_first_not_of('#', point + 1), shape.size()) - point - 1);
 }
 
-static std::string shape_with(int decimals) { return "#,###,###^" + std::string(decimals, '#'); }
+std::string shape_with(int decimals) { return "#,###,###^" + std::string(decimals, '#'); }
 
-static bool is_typed_amount(const std::string& text, const std::string& shape) {
-  return shape.find('#') != std::string::npos && text.find_first_of("0123456789") != std::string::npos &&
-         text.find_first_not_of("-0123456789.,") == std::string::npos;
-}
-
-static bool is_date(const std::string& shape) { return shape.starts_with("' /"); }
-
-// "12/29" or "2026" would be a number, and come before all days. 0 asks whether there is one at all, and
-// 46387 is a day as programs count them.
-static bool is_part_of_day(const std::string& text) {
-  const bool has_strokes = text.find('/') != std::string::npos, is_counted = text.size() == 5;
-  return !text.empty() && text != "0" && (has_strokes || !is_counted) &&
-         text.find_first_not_of("0123456789/") == std::string::npos;
-}
-
-std::string value_fault(const std::string& text, const std::string& shape) {
-  const bool is_literal = text.size() > 2 && text.starts_with('"') && text.ends_with('"');
-  const std::string value = is_literal ? text.substr(1, text.size() - 2) : text;
-  if (is_date(shape) && is_literal && !date_keyword_to_day(value.c_str())) return "Date error: " + value;
-  if (is_date(shape) && is_part_of_day(text)) return "Date error: " + value + ". Write it as 12/31/2026.";
-  if (is_typed_amount(value, shape) && !commas_part_thousands(value))
-    return "Decimals stand behind a point, not behind a comma: " + value;
-  return "";
-}
-
-// "/ 100", "* 0.01": that may take away the decimals which a program's amounts have.
-static bool is_scale(const std::string& factor) {
+bool is_scale(const std::string& factor) {
   const double number = text_is_number(factor.c_str()) ? std::atof(factor.c_str()) : 0;
   return number >= 100 || (number > 0 && number <= 0.01);
 }
@@ -81,27 +55,6 @@ std::string without_comparisons(std::string text) {
   return text;
 }
 
-// STOCK OF LOT / 100: data, a total or a sum of them, and nothing else but numbers.
-static bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
-                            const std::string& shape) {
-  constexpr const char* of_numbers = "0123456789.*/ ";
-  std::string text = mark_references(words, told), numbers = text;
-  for (const std::string& name : names_of_totals(d)) {
-    numbers = with_variable(numbers, name, "");
-    text = with_variable(text, name, "$" + name + "$");
-  }
-  if (shape.find('^') == std::string::npos) return false;
-  if (numbers.find_first_not_of(of_numbers) == std::string::npos) return true;  // SHARE * 100 / SALES
-  int data_factors = 0;
-  for (std::string factor : parts_of(text, "*/")) {
-    const std::vector<std::string> named = references_in(factor);
-    for (const std::string& data : named) factor.erase(factor.find(data), data.size());
-    data_factors += !named.empty();
-    if (factor.find_first_not_of(named.empty() ? of_numbers : "*+-() ") != std::string::npos) return false;
-  }
-  return data_factors == 1 && parts_of(text, "+-").size() == 1;
-}
-
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock
@@ -115,10 +68,10 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
-  bool has_time = false;       // TODAY OF SYSTEM - DATE OF NV is a number, and names no day any more
-  bool has_own_scale = false;  // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
-  bool is_in_units = false;    // TOTAL OF NV / 100, in whole dollars: he took them away
-  bool has_percentage = false;            // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
+  bool has_time = false;        // TODAY OF SYSTEM - DATE OF NV is a number, and names no day any more
+  bool has_own_scale = false;   // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
+  bool is_in_units = false;     // TOTAL OF NV / 100, in whole dollars: he took them away
+  bool has_percentage = false;  // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
@@ -525,8 +478,11 @@ std::string with_terms_alike(const data_words& words, const report_definition& d
   return r.text;
 }
 
-// -1: there's no telling, or it is a number that was typed.
-static int decimals_told(const data_words& words, const report_definition& d, const std::string& text) {
+int decimals_reckoned(const data_words& words, const report_definition& d, const std::string& text) {
+  return reckoned{words, d, mark_references(words, text)}.sum();
+}
+
+int decimals_told(const data_words& words, const report_definition& d, const std::string& text) {
   if (text_is_number(text.c_str())) return -1;
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
@@ -634,424 +590,4 @@ std::string shape_of_typed(const data_words& words, const report_definition& d, 
   if (means_what_it_says) return "#,###";
   const bool is_interest = r.has_time && decimals > 0;  // an amount, though its first data is a day
   return is_interest ? shape_with(decimals) : shape_of_data(words, d, compared);
-}
-
-std::string amount_for_program(const std::string& text, const std::string& shape) {
-  const bool is_decimal = text.find('.') != std::string::npos && text_is_number(text.c_str());
-  if (!is_decimal || !decimals_of(shape)) return text;
-  char scaled[40];
-  text_copy_max(scaled, text.c_str(), 30);
-  return num_text_scale_up(scaled, decimals_of(shape), sizeof scaled - 1);
-}
-
-void know_totals(data_words& words, const report_definition& d) {
-  const auto know = [&](const report_fields& in, int name_field, int data_field) {
-    for (int n = 1; n <= in.lines(name_field); ++n)
-      if (const std::string name = in_capitals(trimmed(in.text(name_field, n))); is_program_name(name))
-        words.total_shapes.emplace(name, shape_of_data(words, d, in.text(data_field, n)));
-  };
-  know(d, total, data);
-  for (const subtotal_page& page : d.pages) know(page, item_total, item_data);
-}
-
-// What begins there: a quoted text, "$TOTAL OF NV$", a word or a sign.
-static std::size_t length_of_item(const std::string& text, std::size_t at) {
-  if (text[at] == '$' || text[at] == '"') return std::max(script_match_pair(text.c_str() + at), 1);
-  std::size_t end = at;
-  while (end < text.size() && (std::isalnum(text[end] & 0xFF) || text[end] == '_')) ++end;
-  return std::max<std::size_t>(end - at, 1);
-}
-
-// "1,000.00" behind a comparison. What is added may be followed by the next value: "max(TOTAL - 5,100)".
-static std::size_t behind_amount(const std::string& text, std::size_t from, bool takes_commas) {
-  const auto behind_digits = [&](std::size_t at) {
-    return std::min(text.find_first_not_of("0123456789.", at), text.size());
-  };
-  constexpr std::size_t thousands = 3;
-  std::size_t end = behind_digits(from);
-  while (takes_commas && end > from && end < text.size() && text[end] == ',' &&
-         behind_digits(end + 1) - (end + 1) >= thousands)
-    end = behind_digits(end + 1);
-  return end;
-}
-
-// The number behind a sign that compares or adds; without one the two are the same.
-struct amount_place {
-  std::size_t from, end;
-};
-static amount_place amount_behind(const std::string& text, std::size_t at) {
-  constexpr amount_place none{0, 0};
-  const std::size_t sign = text.find_first_not_of(' ', at);
-  if (sign == std::string::npos || !std::strchr("<>=#+-", text[sign])) return none;
-  const bool compares = text[sign] != '+' && text[sign] != '-';
-  const std::size_t from = text.find_first_not_of(compares ? "<>=# " : " ", compares ? sign : sign + 1);
-  if (from == std::string::npos) return none;
-  const std::size_t digits = from + (compares && text[from] == '-');
-  const std::size_t end = behind_amount(text, digits, compares);
-  return end == digits ? none : amount_place{from, end};
-}
-
-static bool is_factor_sign(const std::string& text, std::size_t at) {
-  return at != std::string::npos && (text[at] == '*' || text[at] == '/');
-}
-
-// "2 * TAX OF NV" and "TAX OF NV / 2" have the decimals of the tax; times a quantity it has others.
-static bool is_part_of_product(const std::string& text, std::size_t from) {
-  constexpr const char* digits = "0123456789.";
-  const std::size_t sign = from ? text.find_last_not_of(' ', from - 1) : std::string::npos;
-  if (!is_factor_sign(text, sign)) return false;
-  const std::size_t end = sign ? text.find_last_not_of(' ', sign - 1) : std::string::npos;
-  if (end == std::string::npos) return true;
-  const std::size_t before = text.find_last_not_of(digits, end);
-  if (before == end || before == std::string::npos) return before == end;
-  return !std::strchr(" (,=<>+-", text[before]) || is_factor_sign(text, text.find_last_not_of(' ', before));
-}
-static std::size_t behind_factors(const std::string& text, std::size_t at, bool* has_scale) {
-  for (;;) {
-    const std::size_t sign = text.find_first_not_of(' ', at);
-    if (!is_factor_sign(text, sign)) return at;
-    const std::size_t from = std::min(text.find_first_not_of(' ', sign + 1), text.size());
-    const std::size_t end = std::min(text.find_first_not_of("0123456789.", from), text.size());
-    if (end == from) return at;
-    *has_scale |= is_scale(text.substr(from, end - from));
-    at = end;
-  }
-}
-
-// "10.00 + TOTAL OF NV", "IF 10.00 < TOTAL OF NV"
-static amount_place amount_before(const std::string& text, std::size_t at) {
-  constexpr amount_place none{0, 0};
-  const auto last_before = [&](std::size_t end, const char* skipped) {
-    return end ? text.find_last_not_of(skipped, end - 1) : std::string::npos;
-  };
-  const std::size_t sign = last_before(at, " ");
-  if (sign == std::string::npos || !std::strchr("<>=#+-", text[sign])) return none;
-  const std::size_t last = last_before(sign, " <>=#");
-  if (last == std::string::npos) return none;
-  const std::size_t from = last_before(last + 1, "0123456789.") + 1;
-  const bool is_number = from <= last && (!from || std::strchr(" (,<>=#+-", text[from - 1]));
-  return is_number && !is_factor_sign(text, last_before(from, " ")) ? amount_place{from, last + 1} : none;
-}
-
-// max(TOTAL OF NV, TAX OF NV) is an amount like any other: where its name begins. Npos: that bracket is of
-// another function; of none, it is the bracket itself.
-static std::size_t begin_of_bracket(const std::string& text, std::size_t open) {
-  constexpr std::size_t length = std::string_view("MAX").size();
-  if (!open || !std::isalnum(text[open - 1] & 0xFF)) return open;
-  const bool is_word = open == length || (open > length && !std::isalnum(text[open - length - 1] & 0xFF));
-  return is_word && in_capitals(text.substr(open - length, length)) == "MAX" ? open - length
-                                                                             : std::string::npos;
-}
-
-// (TOTAL OF NV + TAX OF NV) - 1.00: where the bracket ends that begins with a sum of amounts; npos: none does
-// here, or it compares, and is 1 or 0. Behind the amount may stand a number: max(TOTAL OF NV, 50.00) + 1.00.
-static std::size_t behind_sum(const std::string& text, std::size_t at) {
-  std::size_t close = text.find_first_not_of(' ', at);
-  while (close != std::string::npos && text[close] == ',')
-    close = text.find_first_not_of("0123456789. ", close + 1);
-  if (close == std::string::npos || text[close] != ')') return std::string::npos;
-  int depth = 1;
-  for (std::size_t open = close; open--;) {
-    const bool compares = depth == 1 && std::strchr("<>=#", text[open]);
-    if (compares || text[open] == '"') break;
-    depth += text[open] == ')' ? 1 : text[open] == '(' ? -1 : 0;
-    if (depth) continue;
-    const std::size_t begin = begin_of_bracket(text, open);
-    return begin == std::string::npos || is_part_of_product(text, begin) ? std::string::npos : close + 1;
-  }
-  return std::string::npos;
-}
-
-// 100.00 - (TOTAL OF NV + TAX OF NV): where the bracket begins whose first amount stands there; npos: none
-// does here, or it compares, or is multiplied.
-static std::size_t begin_of_sum(const std::string& text, std::size_t at) {
-  const std::size_t open = at ? text.find_last_not_of(' ', at - 1) : std::string::npos;
-  const std::size_t begin =
-      open == std::string::npos || text[open] != '(' ? std::string::npos : begin_of_bracket(text, open);
-  if (begin == std::string::npos) return begin;
-  const std::size_t length = std::max(script_match_pair(&text[open]), 2);
-  const bool is_multiplied =
-      is_part_of_product(text, begin) || is_factor_sign(text, text.find_first_not_of(' ', open + length));
-  return is_multiplied || compares(text.substr(open + 1, length - 2)) ? std::string::npos : begin;
-}
-
-// What stands between the brackets and commas of "max(...)".
-static std::vector<amount_place> alternatives(const std::string& text, std::size_t bracket) {
-  const std::size_t last = bracket + std::max(script_match_pair(text.c_str() + bracket), 2) - 1;
-  std::vector<amount_place> all{{bracket + 1, last}};
-  for (std::size_t at = bracket + 1; at < last;) {
-    const bool is_group = text[at] == '(';
-    if (text[at] == ',') {
-      all.back().end = at;
-      all.push_back({at + 1, last});
-    }
-    at += is_group ? std::max(script_match_pair(text.c_str() + at), 1) : length_of_item(text, at);
-  }
-  return all;
-}
-
-// The shape of amounts: "$TOTAL OF NV$", a total, or a term such as "2 * $TAX OF NV$".
-static std::string shape_of_term(const data_words& words, const std::string& term) {
-  if (length_of_item(term, 0) != term.size()) {
-    const int decimals = decimals_told(words, {}, term);
-    return decimals > 0 ? shape_with(decimals) : "";
-  }
-  data_words quiet = words;
-  const auto of_total = words.total_shapes.find(in_capitals(term));
-  if (of_total != words.total_shapes.end()) return of_total->second;
-  return term[0] == '$' ? translate(quiet, term).mask : "";
-}
-
-// max(TOTAL OF NV - PAID OF NV, 10.00) chooses between amounts that are alike.
-template <class Change>
-static void change_alternatives(const data_words& words, std::string& text, const Change& change) {
-  for (std::size_t at = 0; (at = find_outside(in_capitals(text), "MAX(", at)) != std::string::npos;) {
-    at += std::strlen("MAX");
-    const std::vector<amount_place> all = alternatives(text, at);
-    std::string shape;
-    for (const amount_place& a : all) {
-      const std::vector<std::string> terms = parts_of(trimmed(text.substr(a.from, a.end - a.from)), "+-");
-      const std::string first = trimmed(terms[0]),
-                        of_first = first.empty() ? "" : shape_of_term(words, first);
-      const bool is_time = terms.size() > 1 && is_date(of_first);
-      if (!of_first.empty() && !is_time) shape = of_first;
-    }
-    for (auto a = all.rbegin(); a != all.rend(); ++a) {
-      const std::string told = trimmed(text.substr(a->from, a->end - a->from));
-      if (text_is_number(told.c_str()) && told.find_first_of("123456789") != std::string::npos)
-        text.replace(text.find(told, a->from), told.size(), change(told, shape));
-    }
-  }
-}
-
-// Each number that data or a total is compared with, or that is added to it, as `change` makes it; but for
-// factors: "> 1.5 * TAX OF NV".
-template <class Change>
-static std::string change_compared(const data_words& words, const std::string& marked, const Change& change) {
-  std::string text = marked;
-  change_alternatives(words, text, change);
-  for (std::size_t at = 0; at < text.size();) {
-    const std::size_t from = at;
-    const std::string item = text.substr(at, length_of_item(text, at));
-    at += item.size();
-    const auto of_total = words.total_shapes.find(in_capitals(item));
-    if ((item[0] != '$' && of_total == words.total_shapes.end()) || is_part_of_product(text, from)) continue;
-    data_words quiet = words;
-    const std::string shape = item[0] == '$' ? translate(quiet, item).mask : of_total->second;
-    const auto change_at = [&](amount_place a) {
-      const std::string amount = text.substr(a.from, a.end - a.from);
-      const bool is_zero = amount.find_first_of("123456789") == std::string::npos;
-      const std::string changed = is_zero ? amount : change(amount, shape);
-      text.replace(a.from, a.end - a.from, changed);
-      return a.from + changed.size();
-    };
-    bool has_scale = false;
-    at = behind_factors(text, at, &has_scale);
-    const bool is_term = !has_scale && !is_factor_sign(text, text.find_first_not_of(' ', at));
-    for (std::size_t first = from; is_term && first != std::string::npos; first = begin_of_sum(text, first)) {
-      const amount_place a = amount_before(text, first);
-      if (!a.end) continue;
-      const std::size_t longer = change_at(a) - a.end;
-      at += longer;
-      first += longer;
-    }
-    while (!has_scale) {
-      for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
-        if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;
-        a.end = change_at(a);
-      }
-      const std::size_t behind = behind_sum(text, at);
-      if (behind == std::string::npos) break;
-      at = behind_factors(text, behind, &has_scale);
-    }
-  }
-  return text;
-}
-
-std::string with_amounts_compared(const data_words& words, const std::string& marked) {
-  if (marked.find('.') == std::string::npos) return marked;
-  return change_compared(words, marked, amount_for_program);
-}
-
-// The "$" around what names data stay out of a text that has none.
-template <class Change>
-static std::string change_in_words(const data_words& words, const std::string& text, const Change& change) {
-  if (text.find_first_of("<>=#+-,") == std::string::npos) return text;
-  const std::string marked = mark_references(words, text);
-  std::string changed = change_compared(words, marked, change);
-  if (changed == marked) return text;
-  if (text.find('$') == std::string::npos) std::erase(changed, '$');
-  return changed;
-}
-
-std::string with_amounts_typed(const data_words& words, const std::string& text) {
-  return change_in_words(words, text, amount_as_typed);
-}
-
-std::string with_days_quoted(const std::string& text) {
-  std::string all;
-  for (std::size_t at = 0, end; at < text.size(); at = end) {
-    const bool is_number = std::isdigit(text[at] & 0xFF);
-    end = is_number ? std::min(text.find_first_not_of("0123456789./", at), text.size())
-                    : at + length_of_item(text, at);
-    const std::string item = text.substr(at, end - at);
-    all += is_number && std::ranges::count(item, '/') == 2 ? quoted(item) : item;
-  }
-  return all;
-}
-
-std::string fault_of_compared_days(const data_words& words, const std::string& text) {
-  const std::string marked = mark_references(words, text);
-  std::string fault;
-  for (std::size_t at = 0; fault.empty() && (at = marked.find('$', at)) != marked.npos;) {
-    const std::string reference = marked.substr(at, length_of_item(marked, at)),
-                      before = trimmed(marked.substr(0, at));
-    const bool is_subtracted = before.ends_with('-');  // between two days lies a number of them
-    at += reference.size();
-    const std::size_t sign = std::min(marked.find_first_not_of(' ', at), marked.size()),
-                      from = std::min(marked.find_first_not_of("<>=# ", sign), marked.size()),
-                      end = marked.find_first_not_of("0123456789/", from);
-    data_words quiet = words;
-    if (!is_subtracted && marked.substr(sign, from - sign).find_first_of("<>=#") != marked.npos)
-      fault = value_fault(marked.substr(from, end - from), translate(quiet, reference).mask);
-  }
-  return fault;
-}
-
-// Behind its point.
-static int decimals_typed(const std::string& mask) {
-  const std::size_t point = mask.rfind('.');
-  return point == std::string::npos ? 0 : static_cast<int>(std::count(mask.begin() + point, mask.end(), '#'));
-}
-
-std::string default_for_prompt(const std::string& text, const std::string& mask) {
-  return amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'));
-}
-
-int asked_prompt(const std::string& text) {
-  const std::string words = in_capitals(trimmed(text));
-  const std::size_t digits = words.find_first_not_of("0123456789");
-  const bool is_asked = digits && digits != std::string::npos && trimmed(words.substr(digits)) == "OF SCREEN";
-  return is_asked ? std::atoi(words.c_str()) : 0;
-}
-
-// A prompt that takes any text gets "$1,200.00" as people write it: as a number that would be 0, or 1 without
-// the sign.
-static std::string typed_amount(const std::string& typed) {
-  std::string amount = trimmed(typed);
-  if (amount.starts_with('$')) amount.erase(0, 1);
-  if (commas_part_thousands(amount)) std::erase(amount, ',');
-  return amount;
-}
-
-[[maybe_unused]] static const bool typed_amount_bound = zex_bind("typed_amount", typed_amount);
-
-std::string amount_from_prompt(const report_definition& d, const std::string& text,
-                               const std::string& translation, const std::string& shape) {
-  const std::string& mask = d.text(field_mask, asked_prompt(text));
-  const int missing = decimals_of(shape) - decimals_typed(mask);
-  if (mask.empty() || !missing) return translation;
-  const std::string scale = "1" + std::string(std::abs(missing), '0');
-  const bool is_text = mask.find('#') == std::string::npos;
-  const std::string typed = is_text ? "typed_amount(" + translation + ")" : translation;
-  return typed + (missing > 0 ? " * " + scale : " / " + scale + ".0");
-}
-
-std::string shape_of_asked(const std::string& mask) {
-  if (mask.find('/') != std::string::npos) return "' /  /   '";
-  const int decimals = decimals_typed(mask);
-  return decimals ? shape_with(decimals) : "~";
-}
-
-void print_asked_as_typed(report_definition& d) {
-  const auto settle = [&](report_fields& in, int data_field, int mask_field) {
-    for (int n = 1; n <= in.lines(data_field); ++n)
-      if (const int prompt = asked_prompt(in.text(data_field, n)); prompt && in.text(mask_field, n) == "~")
-        in.put(mask_field, n, shape_of_asked(d.text(field_mask, prompt)));
-  };
-  settle(d, head_data, head_mask);
-  settle(d, data, mask);
-  for (subtotal_page& page : d.pages) settle(page, item_data, item_mask);
-}
-
-// Dates are typed without strokes everywhere else.
-static std::string day_as_typed(const std::string& text) {
-  const bool is_whole =
-      (text.size() == 6 || text.size() == 8) && text.find_first_not_of("0123456789") == std::string::npos;
-  const std::uint16_t day = is_whole ? date_text_to_day(text.c_str()) : 0;
-  if (!day) return text;
-  char date[20];
-  const std::string digits = date_day_to_mmddyyyy(day, date);
-  return digits.substr(0, 2) + "/" + digits.substr(2, 2) + "/" + digits.substr(4);
-}
-
-std::string amount_as_typed(const std::string& text, const std::string& shape) {
-  if (is_date(shape)) return day_as_typed(text);
-  if (!is_typed_amount(text, shape) || !commas_part_thousands(text)) return text;
-  std::string amount = text;
-  std::erase(amount, ',');
-  if (!decimals_of(shape) || amount.find('.') != std::string::npos) return amount;
-  return amount + "." + std::string(decimals_of(shape), '0');
-}
-
-static std::string amount_with_point(const std::string& told, const std::string& shape) {
-  const int decimals = decimals_of(shape);
-  if (!decimals || told.find_first_not_of("-0123456789") != std::string::npos) return told;
-  char amount[40];
-  text_copy_max(amount, told.c_str(), 30);
-  return num_text_scale_down(amount, decimals, sizeof amount - 1);
-}
-
-// Up to version 11, "0.95" was how a margin of 95 percent was told.
-static void show_point(const data_words& words, const report_definition& d, report_fields& in, int data_field,
-                       int target_field) {
-  const bool is_old = program_version(joined(d.items[listing], '\n')) < 12;
-  for (int n = 1; n <= in.lines(target_field); ++n) {
-    const std::string &compared = in.text(data_field, n), &target = in.text(target_field, n);
-    if (target.empty()) continue;
-    const std::string told = is_old ? amount_for_program(target, shape_of_data(words, d, compared)) : target;
-    in.put(target_field, n, amount_with_point(told, shape_of_typed(words, d, compared)));
-  }
-}
-
-// "IF TOTAL OF NV > 50000 DATA = 1"
-static void show_points_within(const data_words& words, report_fields& in) {
-  for (const int field : {head_data, data, filter_data, break_data, item_data})
-    for (std::string& text : in.items[field]) text = change_in_words(words, text, amount_with_point);
-}
-
-// Up to version 30, UNIT PRICE OF NV / 100 as "#,###^##" was the price itself: its user had taken away the
-// two decimals that the mask hasn't.
-static std::string without_scale(const data_words& words, const report_definition& d, const std::string& text,
-                                 const std::string& shape) {
-  const std::size_t sign = text.find_last_of("*/");
-  if (sign == std::string::npos || !is_part_of_data(words, d, text, shape)) return text;
-  const std::string factor = trimmed(text.substr(sign + 1)), scaled = trimmed(text.substr(0, sign));
-  reckoned r{words, d, mark_references(words, scaled)};
-  const int more = decimals_of(shape) - r.sum();
-  const double number = text[sign] == '*' ? std::atof(factor.c_str()) : 1 / std::atof(factor.c_str());
-  return is_scale(factor) && std::abs(number / std::pow(10, more) - 1) < 1e-9 ? scaled : text;
-}
-
-static void drop_scales(const data_words& words, report_definition& d) {
-  const report_definition told = d;
-  const auto drop = [&](report_fields& in, int data_field, int mask_field) {
-    for (int n = 1; n <= in.lines(data_field); ++n)
-      in.put(data_field, n, without_scale(words, told, in.text(data_field, n), in.text(mask_field, n)));
-  };
-  drop(d, data, mask);
-  for (subtotal_page& page : d.pages) drop(page, item_data, item_mask);
-}
-
-void show_amounts_with_point(report_definition& d, const data_lookup& lookup, int database) {
-  const std::string file = data_lookup::plain(d.text(auto_select));
-  data_words words{lookup, database, file};
-  if (program_version(joined(d.items[listing], '\n')) < 31) drop_scales(words, d);
-  know_totals(words, d);
-  show_point(words, d, d, filter_data, filter_target);
-  show_points_within(words, d);
-  for (subtotal_page& page : d.pages) {
-    show_point(words, d, page, break_data, target_data);
-    show_points_within(words, page);
-  }
 }
