@@ -1,4 +1,4 @@
-#include "invoice_check.h"
+#include "book_checks.h"
 
 #include "bookkit/company.h"
 #include "pws.h"

@@ -1,4 +1,4 @@
-#include "job_stock_check.h"
+#include "book_checks.h"
 
 #include <set>
 

@@ -1,4 +1,4 @@
-#include "order_check.h"
+#include "book_checks.h"
 
 #include <map>
 

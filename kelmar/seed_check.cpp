@@ -1,4 +1,4 @@
-#include "seed_check.h"
+#include "book_checks.h"
 
 #include <map>
 #include "bookkit/company.h"

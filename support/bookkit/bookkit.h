@@ -45,7 +45,6 @@ int date_accepted(const char* date);
 
 // The open period's first day and its last, 0 where none is set. Read anew each time.
 std::uint16_t current_period(std::uint16_t* last = nullptr);
-int stored_date_check(std::uint64_t tj);  // tells when that journal record lies outside; 1
 
 // System Defaults, by the places of tables/defaults.h. Writing asks for no right: that is the screen's part.
 std::string default_text(int database, int place);                 // defaults::settings

@@ -132,16 +132,6 @@ bool is_closed_to_user(std::uint16_t day) {
   return !user_has_right(area::ledger, right_to::periods, may::special);
 }
 
-int stored_date_check(std::uint64_t address) {
-  const record_ptr posted(rcred(0, address));
-  if (!posted) return 1;
-  const std::int64_t day = fixed_int(posted.get(), tj::fixed::date);
-  std::uint16_t last;
-  if (day < current_period(&last) || (last && day > last))
-    show_alert(alert::plain, "Original document date is outside current period");
-  return 1;
-}
-
 std::string company_folder(int database) {
   const std::string path = text_in(get_global_record()->database_names, 1, database);
   return path.substr(0, path.find_last_of("\\/") + 1);

@@ -19,8 +19,6 @@ extern std::atomic<void (*)(record_buffer*)> release_record_lock;  // set by the
 
 // Waits. The first two serve the windows meanwhile when the calling thread is theirs.
 void delay_ms(std::uint32_t ms);      // a pause that the user sees
-void wait_pumping(std::uint32_t ms);  // until something has happened in a window, at most so long
-void sleep_ms(std::uint32_t ms);
 
 // Calls of what modules export, on the calling thread and for its task.
 int exec_prompt_entry(PWS* p);  // what the event dispatcher has chosen; gives the export's result
@@ -29,7 +27,6 @@ int call_export(const char* module, const char* name, const char* argument);  //
 // Whole numbers and their texts.
 std::int64_t text_to_int64(const char* text);                   // up to the first character that is no digit
 char* int64_to_text(std::int64_t v, char* out, int max);        // '*' when it doesn't fit
-std::int64_t div_int64(std::int64_t* v, std::int64_t divisor);  // in place, towards 0; by 0 it gives 0
 
 int next_database(int from);  // the first open one at or after `from`, 0 when there is none
 bool network_up();  // whether the company's file can be reached
@@ -44,8 +41,6 @@ saved_area* screen_area(int op, saved_area* area, int top, int left, int width, 
 void fill_background(int x, int y, int width, int depth);
 void text_position(int column, int row);  // in character cells
 void text_out(const char* text);          // there, and the position moves behind it
-void draw_dib(device_context* dc, const mem_block* pixels, int x, int y, int width, int depth,
-              colour transparent);  // rows of blue, green and red bytes, each padded to 4, the lowest first
 
 // Lets the user choose a file. `path` comes in as the proposal and stays as it is when he chooses none.
 // `extension` without its dot, "" for any.

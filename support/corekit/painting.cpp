@@ -70,20 +70,3 @@ void fill_background(int x, int y, int width, int depth) {
   if (device_context* dc = current_pws()->output_dc)
     fill_box(dc, {x, y, width, depth}, ground ? ground : find_brush(rgb(255, 255, 255)));
 }
-
-void draw_dib(device_context* dc, const mem_block* pixels, int x, int y, int width, int depth,
-              colour transparent) {
-  const std::size_t row_bytes = (width * 3 + 3) & ~3;
-  if (width <= 0 || depth <= 0 || !is_valid(pixels) ||
-      row_bytes * depth > std::size_t(pixels->header->capacity))
-    return;
-  picture* image = create_picture(width, depth);
-  if (!image) return;
-  std::uint32_t* to = pixels_of(image);
-  for (int row = depth - 1; row >= 0; --row) {  // the lowest comes first
-    const std::uint8_t* from = pixels->data + row * row_bytes;
-    for (int n = 0; n < width; ++n, from += 3) *to++ = 0xFF000000u | from[2] << 16 | from[1] << 8 | from[0];
-  }
-  put_picture(dc, {x, y, width, depth}, image, {.leave_out = true, .left_out = transparent});
-  destroy_picture(image);
-}

@@ -7,9 +7,6 @@
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
-void sleep_ms(std::uint32_t ms) { thread_sleep(ms); }
-void wait_pumping(std::uint32_t ms) { serve_events(static_cast<int>(ms)); }
-
 void delay_ms(std::uint32_t ms) {
   const std::uint32_t start = clock_ms();
   for (std::uint32_t gone = 0; gone < ms; gone = clock_ms() - start)
@@ -36,16 +33,6 @@ std::int64_t text_to_int64(const char* text) {
 }
 
 char* int64_to_text(std::int64_t v, char* out, int max) { return num_long_to_text(v, out, max); }
-
-std::int64_t div_int64(std::int64_t* v, std::int64_t divisor) {
-  if (divisor == 0)
-    *v = 0;
-  else if (divisor == -1)
-    *v = *v == INT64_MIN ? INT64_MAX : -*v;
-  else
-    *v /= divisor;
-  return *v;
-}
 
 // Databases ------------------------------------------------------------------------------------------------
 

@@ -21,7 +21,8 @@ int switch_company(const char* name, const char* folder);  // the number of the 
 void restore_company();                                    // back to the one from before the first switch
 void end_task_databases();                                 // before and after each screen
 
-// Its database, with System Defaults. `family`: "seed", or "" for a standard company (library/seed/README.md).
+// Its database, with System Defaults. `family`: "seed", or "" for a standard company
+// (library/seed/README.md).
 bool new_company(const char* path, const char* name, const char* family = "");
 int import_table_definition(int database, const char* table, const char* library);
 void ini_G_dataset();
@@ -53,7 +54,7 @@ void hot_prompt_hook(button_entry* button, const colour_block* colours, int part
 // indexes: see pick_source.h. Another is filled row by row, and is open from the first row on. picklist_show
 // waits while there are some hundred rows beyond those in sight, so the loop reads only as far as he goes:
 //
-//   list.texts[0] = name;                               for each record, unless picklist_has knows it
+//   list.texts[0] = name;                               for each record
 //   list.row_value = address;                           never 0
 //   picklist_show(&list);                               the texts are copied
 //   if (list.state & pick_state::stopped) break;        the user has picked already
@@ -61,7 +62,6 @@ void hot_prompt_hook(button_entry* button, const colour_block* colours, int part
 //   if (const std::uint64_t chosen = picklist_choose(&list)) ...
 void picklist_begin(pick_list*);  // not needed: opens it before there is a row
 void picklist_show(pick_list*);
-int picklist_has(pick_list*, std::uint64_t value);
 
 // Completes the list, or shows a complete one again, and waits: the row's value, 0 none. Where rows may be
 // marked each new mark ends it too, with `mark_changed` set, so that the caller can count and show it again.

@@ -4,7 +4,6 @@
 // adding rows meanwhile, but no further than a few hundred ahead of the user. One over indexes runs on the
 // task's thread, and reads for a few milliseconds at a time between looks at the keyboard.
 #include <deque>
-#include <unordered_set>
 #include <utility>
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
@@ -38,7 +37,6 @@ struct picker : list_view {
   using list_view::list_view;
   index_rows* walk = nullptr;  // null: the task fills it
   owner_lock rows_lock;        // the rows and all that is shown of them
-  std::unordered_set<std::uint64_t> values;
   std::atomic<bool> complete{false};
   std::atomic<std::uint32_t> changes{0};
   std::atomic<bool> running{false}, end_asked{false};
@@ -97,7 +95,6 @@ struct picker : list_view {
 };
 
 void picker::forget() {
-  values.clear();
   complete = false;
   wanted = rows_ahead;
   marked = top = 0;
@@ -558,7 +555,6 @@ void add_row(picker& p, pick_list* list) {
   std::copy_n(list->more_values, 3, row.more_values);
   for (int n = 0; n < std::min<int>(list->column_count, std::size(list->texts)); ++n)
     row.cells.emplace_back(list->texts[n] ? list->texts[n] : "");
-  p.values.insert(row.value);
   list->rows.push_back(std::move(row));
 }
 
@@ -626,11 +622,6 @@ bool picklist_walk(pick_list* list, const pick_source& source) {
   p.walk = nullptr;
   task->pressed_keys &= ~(pressed_key::esc | pressed_key::f9);  // they were meant for the list
   return true;
-}
-
-int picklist_has(pick_list* list, std::uint64_t value) {
-  const picker* p = list->rows.empty() ? nullptr : picker_of(current_pws(), false);
-  return p && p->values.contains(value);
 }
 
 void print_end_hook() {

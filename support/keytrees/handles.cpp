@@ -75,5 +75,3 @@ mem_block* ixopen(int database, int table, int index) {
   if (handle) index_of(handle) = kept;
   return handle;
 }
-
-void ini_G_keytrees() {}

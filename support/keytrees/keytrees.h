@@ -86,4 +86,3 @@ void ixtemp_free(mem_block* handle);
 // key is too long.
 bool settle_index(mem_block* handle);
 
-void ini_G_keytrees();  // tasks keep nothing here

@@ -112,24 +112,6 @@ int seq_read(int handle, char* line, int max) {
   return found ? text_length_list(line) : -1;
 }
 
-int seq_find(int handle, const char* pattern) {
-  text_file* file = file_of(handle);
-  if (!file) return 0;
-  for (;;) {
-    const std::uint64_t start = file->position();
-    if (!file->next_line()) return 0;
-    if (!text_find_nocase(file->line.c_str(), pattern)) continue;
-    file->go_to(start);
-    return 1;
-  }
-}
-
-int seq_rewind(int handle) {
-  text_file* file = file_of(handle);
-  if (file) file->rewind();
-  return file != nullptr;
-}
-
 int seq_close(int handle) {
   if (!file_of(handle)) return 0;
   text_file* file = open_files[handle].exchange(nullptr);

@@ -16,10 +16,6 @@ int seq_open(const char* name);
 // skipped: it never comes back as a line of its own.
 int seq_read(int handle, char* line, int max);
 
-// Goes on to the next line that holds the pattern in any case, for seq_read to read it; 0 when there is none.
-int seq_find(int handle, const char* pattern);
-
-int seq_rewind(int handle);
 int seq_close(int handle);  // a handle that isn't open does nothing
 
 // The cross-reference record of a kind for another record, "COMPOSE" of a variety for instance. Unlocked; the

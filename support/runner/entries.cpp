@@ -46,7 +46,6 @@ static void end_program(report_area* area) {
 
 void end_task_program() {
   const PWS* task = current_pws();
-  end_batch(0);
   if (task->report_area && !(task->screen_mode & opened::same_report)) end_program(task->report_area);
 }
 

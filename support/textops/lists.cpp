@@ -68,33 +68,3 @@ int list_remove_items(char* list, const char* items) {
     }
   }
 }
-
-char* list_tidy(char* list, int max) {
-  if (!list || max < 0) return list;
-  const auto ends_item = [](char c) { return c == ',' || c == '/' || at_end(c); };
-  char* kept = list;
-  char* item = list;  // where the present item starts
-  for (const char* p = list;; p++) {
-    if (ends_item(*p)) {
-      while (kept > item && kept[-1] == ' ') kept--;
-      if (!*p) break;
-      *kept++ = *p;
-      item = kept;
-    } else if (*p != ' ' || kept > item) {
-      *kept++ = *p;
-    }
-  }
-  *kept = 0;
-  if (kept - list > max) list[max] = 0;
-  return list;
-}
-
-int list_append_at(char* list, int at, const char* item, int max) {
-  const std::string_view put = item_of(item);
-  const std::size_t start = at < 0 ? 0 : at + 1;
-  if (!list || start + put.size() > static_cast<std::size_t>(std::max(max, 0))) return at;
-  std::memmove(list + start, put.data(), put.size());
-  if (at >= 0) list[at] = separator;
-  list[start + put.size()] = 0;
-  return static_cast<int>(start + put.size());
-}

@@ -163,7 +163,6 @@ char* num_long_to_text(std::int64_t v, char* out, int max) {
       out, {digits, static_cast<std::size_t>(std::to_chars(digits, std::end(digits), v).ptr - digits)}, max);
 }
 char* num_ulong_to_text(std::uint32_t v, char* out, int max) { return num_long_to_text(v, out, max); }
-char* num_ushort_to_text(std::uint16_t v, char* out, int max) { return num_long_to_text(v, out, max); }
 
 char* num_text_scale_down(char* text, int decimals, int max) {
   std::string_view digits = without_blanks(item_of(text));

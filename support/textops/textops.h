@@ -12,12 +12,6 @@
 #pragma once
 #include "mem_block.h"
 
-// Memory
-int mem_compare(const void* a, const void* b, std::size_t n);
-void* mem_copy(void* to, const void* from, std::size_t n);
-void* mem_zero(void* to, std::size_t n);
-void* mem_fill(void* to, int byte, std::size_t n);
-
 // Index keys, segment by segment; the record address behind a key isn't compared. Whoever makes a handle
 // calls prepare_key_order once its segments and key length stand. A search that compares many elements calls
 // index_of(handle).order.compare itself (key_order.h) and saves the call.
@@ -43,8 +37,7 @@ int text_compare(const char* a, const char* b);
 int text_compare_n(const char* a, const char* b, int n);
 int text_compare_nocase(const char* a, const char* b);
 int text_compare_n_nocase(const char* a, const char* b, int n);
-int text_compare_alt(const char* a, const char* b);  // trailing blanks ignored
-std::uint32_t text_hash(const char* text);           // stored in files: never changes; 0 for an empty text
+std::uint32_t text_hash(const char* text);  // stored in files: never changes; 0 for an empty text
 
 // '?' is one character, '*' any stretch. 0: the text matches. Else 1 or -1 when the pattern's start, up to
 // its first wildcard, sorts before or behind the text, and 2 when the text begins with it but doesn't match.
@@ -52,7 +45,6 @@ int text_match_wild(const char* pattern, const char* text);
 
 // Searching. An empty `what` is found at 1.
 int text_find_char(const char* text, char c);
-int text_find_last_char(const char* text, char c);
 int text_find(const char* text, const char* what);
 int text_find_nocase(const char* text, const char* what);
 int record_holds_text(record_buffer* rec, const char* what);  // in any field
@@ -62,16 +54,12 @@ char* text_upper(char* text);                             // list
 char* text_replace_char(char* text, char from, char to);  // list
 char* text_remove_char(char* text, char c);               // list
 char* text_remove_at(char* text, int at);                 // one character; -1 is the last one
-char* text_insert_char(char* text, char c, int at, int max);
-char key_char(char c);  // how a character stands in a text key
+char key_char(char c);                                    // how a character stands in a text key
 
-// The n-th part between separators. Setting one adds the separators that lack; an empty last part goes with
-// its own; what doesn't fit changes nothing.
+// The n-th part between separators.
 char* text_get_token(const char* text, char separator, int n, char* out, int max);
-char* text_set_item(char* text, char separator, int n, const char* item, int max);
 
 int text_to_byte(const char* text);  // "27", "ESC" or "E", as printers' codes are written
-char* text_to_utf8(const char* text, char* out, int max);  // never cuts inside a character
 
 // Numbers. A decimal text is what users type and reports print: "12.5", "1,234.50", "12.50-", "1/2". A fixed
 // text has no point, its column implies the decimals: 12.5 is "1250" as money, "125000" as a quantity. What
@@ -87,7 +75,6 @@ char* num_text_scale_down(char* text, int decimals, int max);  // fixed to decim
 char* num_text_trim_zeros(char* text);                         // behind a point only
 char* num_long_to_text(std::int64_t v, char* out, int max);
 char* num_ulong_to_text(std::uint32_t v, char* out, int max);
-char* num_ushort_to_text(std::uint16_t v, char* out, int max);
 char* num_double_to_text(double v, char* out, int max);                  // six decimals
 char* num_double_to_whole_text(double v, char* out, int max);            // rounded half away from 0
 char* num_amount_to_check_text(std::int64_t cents, char* out, int max);  // "One Hundred and 05/100"
@@ -113,8 +100,3 @@ char* time_minutes_to_text(std::uint16_t minutes, char* out);
 int list_shares_item(const char* list, const char* items);
 int list_add_item(char* list, int max, const char* items);  // those that lack, each whole or not at all
 int list_remove_items(char* list, const char* items);
-char* list_tidy(char* list, int max);  // no blanks round the names of "BOB / ANN"
-
-// Joins a long column item by item, without a search for its end: `at` is -1 for the first item, then what
-// the last call gave. Gives `at` back when the item doesn't fit.
-int list_append_at(char* list, int at, const char* item, int max);

@@ -28,14 +28,6 @@ char* put_number(char* out, std::string_view digits, int max) {
 
 // Memory
 
-int mem_compare(const void* a, const void* b, std::size_t n) {
-  const int order = n ? std::memcmp(a, b, n) : 0;
-  return (order < 0) - (order > 0);
-}
-void* mem_copy(void* to, const void* from, std::size_t n) { return n ? std::memmove(to, from, n) : to; }
-void* mem_zero(void* to, std::size_t n) { return n ? std::memset(to, 0, n) : to; }
-void* mem_fill(void* to, int byte, std::size_t n) { return n ? std::memset(to, byte, n) : to; }
-
 // Comparing
 
 namespace {
@@ -57,14 +49,6 @@ int text_compare(const char* a, const char* b) { return compare<exact>(a, b, who
 int text_compare_n(const char* a, const char* b, int n) { return compare<exact>(a, b, n); }
 int text_compare_nocase(const char* a, const char* b) { return compare<any_case>(a, b, whole); }
 int text_compare_n_nocase(const char* a, const char* b, int n) { return compare<any_case>(a, b, n); }
-
-int text_compare_alt(const char* a, const char* b) {
-  std::string_view x = item_of(a), y = item_of(b);
-  while (!x.empty() && x.back() == ' ') x.remove_suffix(1);
-  while (!y.empty() && y.back() == ' ') y.remove_suffix(1);
-  const int order = x.compare(y);  // as unsigned bytes
-  return (order < 0) - (order > 0);
-}
 
 // Copying and measuring
 
@@ -126,7 +110,6 @@ std::string in_capitals(std::string text) {
 
 // Searching
 
-int text_find_last_char(const char* text, char c) { return static_cast<int>(item_of(text).rfind(c) + 1); }
 int text_find_char(const char* text, char c) { return static_cast<int>(item_of(text).find(c) + 1); }
 
 int text_find(const char* text, const char* what) {
@@ -219,11 +202,6 @@ char* text_remove_at(char* text, int at) {
   return text;
 }
 
-char* text_insert_char(char* text, char c, int at, int max) {
-  if (text && c && at >= 1 && at <= text_length(text) + 1) splice(text, at - 1, 0, {&c, 1}, max);
-  return text;
-}
-
 int text_to_byte(const char* text) {
   constexpr const char* names[] = {"NUL", "SOH", "STX", "ETX", "EOT", "ENQ", "ACK", "BEL", "BS",
                                    "TAB", "LF",  "VT",  "FF",  "CR",  "SO",  "SI",  "DLE", "DC1",
@@ -250,17 +228,13 @@ int text_to_byte(const char* text) {
 // Parts between separators
 
 namespace {
-// The n-th part, from 1; `missing` counts the separators that lack before it.
-std::string_view part_of(std::string_view text, char between, int n, int* missing) {
+// The n-th part, from 1.
+std::string_view part_of(std::string_view text, char between, int n) {
   for (; n > 1; n--) {
     const std::size_t end = text.find(between);
-    if (end == text.npos) {
-      *missing = n - 1;
-      return text.substr(text.size());
-    }
+    if (end == text.npos) return "";
     text.remove_prefix(end + 1);
   }
-  *missing = 0;
   return text.substr(0, text.find(between));
 }
 
@@ -270,40 +244,5 @@ std::string_view text_with_parts(const char* text, char between) {
 }
 
 char* text_get_token(const char* text, char separator, int n, char* out, int max) {
-  int missing = 0;
-  return put_text(out, n < 1 ? "" : part_of(text_with_parts(text, separator), separator, n, &missing), max);
-}
-
-char* text_set_item(char* text, char separator, int n, const char* item, int max) {
-  if (!text || n < 1 || max < 0) return text;
-  const kept_apart wanted(item, text, max);
-  const std::string_view put = wanted, whole_text = text_with_parts(text, separator);
-  int missing = 0;
-  const std::string_view old = part_of(whole_text, separator, n, &missing);
-  std::size_t at = old.data() - text, length = old.size();
-  if (put.empty()) {
-    if (missing) return text;
-    if (old.data() + length == whole_text.data() + whole_text.size())
-      for (; at > 0 && text[at - 1] == separator; at--) length++;
-    splice(text, at, length, {}, whole);
-    return text;
-  }
-  if (!splice(text, at, length, put, max - missing)) return text;
-  for (; missing; missing--) splice(text, at, 0, {&separator, 1}, max);
-  return text;
-}
-
-char* text_to_utf8(const char* text, char* out, int max) {
-  if (!out || max < 0) return out;
-  const kept_apart source(text, out, max);
-  int used = 0;
-  for (unsigned char c : std::string_view(source)) {
-    char bytes[3];
-    const int n = put_utf8(unicode_of[c], bytes);
-    if (used + n > max) break;
-    std::memcpy(out + used, bytes, n);
-    used += n;
-  }
-  out[used] = 0;
-  return out;
+  return put_text(out, n < 1 ? "" : part_of(text_with_parts(text, separator), separator, n), max);
 }

@@ -81,7 +81,6 @@ int pick(bool endless, bool marks) {
     list.texts[0] = n < 3 ? names[n] : "More";
     list.texts[1] = number.c_str();
     list.row_value = n + 1;
-    if (picklist_has(&list, n + 1)) return 0;
     picklist_show(&list);
     if (n > 3) thread_sleep(1);
   }

@@ -151,18 +151,6 @@ TEST_F(books, records_know_their_kind) {
                record_is_kind(12, nullptr, "GL"));
 }
 
-TEST_F(books, a_stored_date_is_held_against_the_open_period) {
-  std::uint16_t last = 1;
-  EXPECT_EQ(current_period(&last) + last, 0);
-  ASSERT_TRUE(set_period(db, 46000, 46030));
-  const mlDMA posted = add(tj::table, {"0"});
-  for (const int day : {45999, 46000, 46030, 46031}) {
-    edit(posted, [&](record_buffer* r) { put_fixed_int(r, tj::fixed::date, day); });
-    stored_date_check(posted);
-    EXPECT_EQ(shown_texts().empty(), day == 46000 || day == 46030) << day;
-  }
-}
-
 TEST(files, are_found_where_they_are_named_or_where_the_company_was_moved) {
   const own_folder drive;
   const std::string here = drive.path + "/now/", plans = drive.path + "/plans/";

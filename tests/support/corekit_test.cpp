@@ -240,14 +240,6 @@ TEST(numbers, read_and_divide_up_to_their_limits) {
       {"-99999999999999999999", INT64_MIN},
   };
   for (const auto& c : cases) EXPECT_EQ(text_to_int64(c.text), c.value) << c.text;
-
-  const std::int64_t quotients[][3] = {
-      {7, 2, 3}, {-7, 2, -3}, {7, -2, -3}, {7, 0, 0}, {INT64_MIN, -1, INT64_MAX}};
-  for (const auto& [v, divisor, quotient] : quotients) {
-    std::int64_t changed = v;
-    EXPECT_EQ(div_int64(&changed, divisor), quotient);
-    EXPECT_EQ(changed, quotient);
-  }
 }
 
 TEST(painting, puts_back_what_was_kept) {
@@ -270,17 +262,6 @@ TEST(painting, puts_back_what_was_kept) {
   EXPECT_EQ(at(4, 4), rgb(255, 255, 255));
   for (const auto& [x, y] : {std::pair(29, 29), {39, 19}, {5, 4}, {4, 5}})
     EXPECT_EQ(at(x, y), rgb(0, 0, 255));
-
-  // Two rows of three pixels; the upper right one is transparent.
-  mem_block* const pixels = mem_alloc(24);
-  const std::uint8_t rows[24] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 0, 0, 0, 10, 11, 12, 13, 14, 15, 16, 17, 18};
-  std::copy(rows, rows + 24, pixels->data);
-  draw_dib(task->window_dc, pixels, 10, 10, 3, 2, rgb(18, 17, 16));
-  EXPECT_EQ(at(10, 10), rgb(12, 11, 10));
-  EXPECT_EQ(at(12, 10), rgb(0, 0, 255));
-  EXPECT_EQ(at(12, 11), rgb(9, 8, 7));
-  draw_dib(task->window_dc, pixels, 10, 10, 3, 3, 0);  // more than there are
-  mem_free(pixels);
   destroy_context(task->window_dc);
   task->window_dc = task->output_dc = nullptr;
 }

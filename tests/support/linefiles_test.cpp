@@ -52,24 +52,8 @@ TEST(linefiles, every_kind_of_line_is_read_once) {
     const int handle = seq_open(file.name.c_str());
     ASSERT_GE(handle, 0);
     EXPECT_EQ(lines_of(handle, 10), c.lines);
-    EXPECT_TRUE(seq_rewind(handle));
-    EXPECT_EQ(lines_of(handle, 10), c.lines);
     EXPECT_TRUE(seq_close(handle));
   }
-}
-
-TEST(linefiles, a_search_stops_before_the_line_that_it_found) {
-  const text_on_disk file("[NV/1]\nfirst\n[nv/2]\nsecond");
-  const int handle = seq_open(file.name.c_str());
-  char line[20];
-  EXPECT_TRUE(seq_find(handle, "[NV"));
-  EXPECT_EQ(seq_read(handle, line, 19), 6);
-  EXPECT_TRUE(seq_find(handle, "[NV"));
-  seq_read(handle, line, 19);
-  EXPECT_STREQ(line, "[nv/2]");
-  EXPECT_FALSE(seq_find(handle, "[NV"));
-  EXPECT_EQ(seq_read(handle, line, 19), -1);
-  seq_close(handle);
 }
 
 TEST(linefiles, go_with_the_task_that_opened_them) {

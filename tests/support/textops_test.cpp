@@ -52,8 +52,6 @@ TEST(texts, compare_gives_above_zero_when_the_first_sorts_before) {
   EXPECT_EQ(text_compare_n("SMITH", "SMYTH", 2), 0);
   EXPECT_GT(text_compare_n("SMITH", "SMYTH", 3), 0);
   EXPECT_EQ(text_compare_n_nocase("smi", "SMITH", 3), 0);
-  EXPECT_EQ(text_compare_alt("12.50  ", "12.50\xFF"), 0);
-  EXPECT_GT(mem_compare("a\0b", "a\0c", 3), 0);
 }
 
 TEST(texts, items_end_at_the_separator_and_lists_do_not) {
@@ -97,14 +95,11 @@ TEST(texts, nothing_passes_a_buffer) {
     EXPECT_EQ(num_long_to_text(-1234567, out, max), std::string(max, '*'));
     EXPECT_EQ(num_double_to_text(1e300, out, max), std::string(max, '*'));
     EXPECT_EQ(num_amount_to_check_text(123456, out, max), std::string(max, '*'));
-    text_copy_max(out, "", max);
-    EXPECT_STREQ(text_set_item(out, ':', 9, "x", max), "");
     EXPECT_EQ(list_add_item(out, max, "ABCDEF"), 0);
   }
   EXPECT_EQ(text_copy_max(nullptr, "x", 1), nullptr);
-  buffer euro(4);
-  EXPECT_STREQ(text_to_utf8("\xE4\x80", euro, 4), "ä");
-  EXPECT_STREQ(text_fit("ab", 4, euro, 4), "ab  ");
+  buffer padded(4);
+  EXPECT_STREQ(text_fit("ab", 4, padded, 4), "ab  ");
 }
 
 TEST(texts, source_and_target_may_overlap) {
@@ -112,9 +107,6 @@ TEST(texts, source_and_target_may_overlap) {
   EXPECT_STREQ(text_copy_max(text, text + 2, 20), "cdef");
   EXPECT_STREQ(text_append_max(text, text, 20), "cdefcdef");
   EXPECT_STREQ(text_copy_max(text + 1, text, 19), "cdefcdef");
-  buffer parts(20, "A:B\xE4");
-  EXPECT_STREQ(text_set_item(parts, ':', 1, parts + 2, 20), "B\xE4:B\xE4");
-  EXPECT_STREQ(text_to_utf8(parts, parts, 20), "Bä:Bä");
 }
 
 TEST(texts, searching) {
@@ -125,8 +117,6 @@ TEST(texts, searching) {
   EXPECT_EQ(text_find("aab", "ab"), 2);
   EXPECT_EQ(text_find_nocase("Gr\xFCner M\xDCller", "m\xFCL"), 8);
   EXPECT_EQ(text_find_char("a.b.c", '.'), 2);
-  EXPECT_EQ(text_find_last_char("a.b.c", '.'), 4);
-  EXPECT_EQ(text_find_last_char("abc", '.'), 0);
   EXPECT_EQ(text_hash(""), 0u);
   EXPECT_EQ(text_hash("a\xFF"), 0xE40C292Cu);
 }
@@ -158,26 +148,9 @@ TEST(texts, editing) {
     EXPECT_STREQ(text_remove_at(name, outside),
                  "MIT*\xFF"
                  "2");
-  EXPECT_STREQ(text_insert_char(name, 'S', 1, 20),
-               "SMIT*\xFF"
-               "2");
-  EXPECT_STREQ(text_insert_char(name, '!', 6, 20),
-               "SMIT*!\xFF"
-               "2");
-  EXPECT_STREQ(text_insert_char(name, '!', 1, 8),
-               "SMIT*!\xFF"
-               "2");
-  EXPECT_STREQ(text_replace_char(name, '\xFF', ','), "SMIT*!,2");
-  EXPECT_STREQ(text_remove_char(name, '!'), "SMIT*,2");
+  EXPECT_STREQ(text_replace_char(name, '\xFF', ','), "MIT*,2");
+  EXPECT_STREQ(text_remove_char(name, '*'), "MIT,2");
 
-  buffer packing(20, "50LB BAG");
-  EXPECT_STREQ(text_set_item(packing, ':', 2, "WH2", 20), "50LB BAG:WH2");
-  EXPECT_STREQ(text_set_item(packing, ';', 2, "EC2", 20), "50LB BAG:WH2;EC2");
-  EXPECT_STREQ(text_set_item(packing, ';', 4, "ABCD", 20), "50LB BAG:WH2;EC2");  // doesn't fit
-  EXPECT_STREQ(text_set_item(packing, ';', 2, "", 20), "50LB BAG:WH2");
-  EXPECT_STREQ(text_set_item(packing, ':', 1, "", 20), ":WH2");
-  EXPECT_STREQ(text_set_item(packing, ':', 4, "4", 20), ":WH2::4");
-  EXPECT_STREQ(text_set_item(packing, ':', 4, "", 20), ":WH2");
   buffer token(9);
   EXPECT_STREQ(text_get_token("a;b;;c\xFF;d", ';', 4, token, 9), "c");
   EXPECT_STREQ(text_get_token("a;b", ';', 3, token, 9), "");
@@ -422,19 +395,6 @@ TEST(lists, hold_whole_items) {
   EXPECT_STREQ(codes,
                "\xFF"
                "A");
-  buffer users(30, " BOB  SMITH / ANN ,  ");
-  EXPECT_STREQ(list_tidy(users, 30), "BOB  SMITH/ANN,");
-}
-
-TEST(lists, a_column_is_joined_item_by_item) {
-  buffer column(6);
-  int end = -1;
-  for (const char* item : {"", "ab", "", "c"}) end = list_append_at(column, end, item, 6);
-  EXPECT_STREQ(column,
-               "\xFF"
-               "ab\xFF\xFF"
-               "c");
-  EXPECT_EQ(list_append_at(column, end, "", 6), end);
 }
 
 // Keys
