@@ -125,7 +125,6 @@ mlDMA by_partners_number(table_slot table, int index, const std::string& text) {
   }
 }
 
-// A field of checks may hold a receipt, and one of receipts a check.
 const char* entry_screen(const record_ptr& r) {
   const std::int64_t kind = fixed_int(r.get(), jn::fixed::flags);
   return kind & jn::flags::inventory_change ? "IC" : kind & jn::flags::for_job ? "INVJOB" : "JN";
@@ -136,6 +135,7 @@ target entry_target(const std::string& text, mlDMA value) {
   return {entry_screen(read_any(found.record)), found.record};
 }
 
+// A field of checks may hold a receipt, and one of receipts a check.
 target payment_target(bool disbursement, const std::string& text, mlDMA value) {
   const record_ptr r = read_any(value);
   const bool paid_out = disbursement != (r && !is_in(r, disbursement ? T_CD : T_CR));

@@ -308,9 +308,9 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (!*location) *location = global.default_location;
   const bool as_then = flags & stock_rule::as_then;
   flags |= rules_of(r.get()) & ~(stock_rule::purchase | (as_then ? stock_rule::kit : 0));
-  // What came back to an item since it isn't kept in stock any more is sold like any stock.
   const bool has_parts_on_lines =
       fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::open_kit && !(flags & stock_rule::whole_kit);
+  // What came back to an item since it isn't kept in stock any more is sold like any stock.
   if (flags & stock_rule::kit && !as_then && !has_parts_on_lines && quantity && *quantity < 0 &&
       on_hand(r.get()) >= -*quantity)
     flags &= ~stock_rule::kit;

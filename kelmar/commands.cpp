@@ -308,6 +308,7 @@ static int make_worked_company(const char* folder, const company_kind& kind) {
   if (!fault.empty()) std::printf("%s\n", fault.c_str());
   return !fault.empty();
 }
+
 static int check_file(const char* file, const company_kind&) { return check(file); }
 static int mend_file(const char* file, const company_kind&) { return mend(file); }
 static int give_up_file(const char* file, const company_kind&) { return give_up(file); }

@@ -158,6 +158,7 @@ int page(editing& e, int direction) {
   extend_over_lines(e, direction * std::max<int>(e.in.rows, 1));
   return direction < 0 ? field_event::page_up : field_event::page_down;
 }
+
 int select_page_up(editing& e) { return page(e, -1); }
 int select_page_down(editing& e) { return page(e, 1); }
 

@@ -293,8 +293,8 @@ static std::string number_text(const painted_prompt& q, const char* picture) {
   return text;
 }
 
-// They are listed like this: "H; - {Hours}".
-// Each choice is "code;" and its meaning. Other fields with a list have a plain default there.
+// Each choice is listed with its meaning: "H; - {Hours}". Other fields with a list have a plain default
+// there.
 bool takes_choices(const PWS* task, int prompt) {
   constexpr std::uint32_t of_choices = prompt_flag::list_button | field_flag::select_on_entry;
   const prompt_entry* entry = task->entry(prompt);

@@ -228,6 +228,7 @@ void tax_rate_typed(invoice_block& m, int) {
   m.tax_typed = false;
   note_tax(m);
 }
+
 // Emptied, it goes by the rate again: who charges none types 0.
 void tax_amount_typed(invoice_block& m, int line) {
   keep_twin(m, m.at.tax);
@@ -237,6 +238,7 @@ void tax_amount_typed(invoice_block& m, int line) {
   }
   keep_tax(m);
 }
+
 void foot_typed(invoice_block& m, int) {
   keep_twin(m, {current_pws()->curprompt});
   if (m.opened_at_till) charge_at_till(m);

@@ -152,6 +152,7 @@ int inv_hotprint() {
   }
   return 0;
 }
+
 int answer() {
   const bool wants_photo = labelled("PHOTO").text().find("black") != std::string::npos;
   current_pws()->parent_pws.load()->handover = wants_photo ? to_print::photo : to_print::stock_by_lot;
@@ -170,6 +171,7 @@ int ExpandComments() {
   labelled("COMMENT").go();
   return 0;
 }
+
 int ShrinkComments() {
   variety_block& v = current_variety();
   screen_page(std::max(v.comment_from, 1));

@@ -28,6 +28,7 @@ double pounds(const bill_block& m, int line) {
                   static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   return weight > 0 && to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? weight : 0;
 }
+
 bool bears_costs(const bill_block& m, int line) { return is_seed(m, line) && pounds(m, line) > 0; }
 
 // The lot gets the sum and no quantity: class 7, unless F says so already.

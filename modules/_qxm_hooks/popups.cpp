@@ -141,6 +141,7 @@ int show_labels() {
   occ_put_text(0, labelled("HOW"), 0, occ_text(asked(), labels_popup::counts, 0));
   return 0;
 }
+
 int take_labels() {
   if (record_buffer* r = asked()) occ_put_text(r, labels_popup::counts, 0, whole(labelled("HOW")).c_str());
   return answer("A");

@@ -289,6 +289,7 @@ static int step(int direction) {
   take_found(m, at);
   return 0;
 }
+
 int cards::next() { return step(1); }
 int cards::previous() { return step(-1); }
 
@@ -517,6 +518,7 @@ bool file_card_on_screen(after_filing next) {
   go_to(m.prompts[0]);
   return true;
 }
+
 int cards::file() {
   file_card_on_screen(after_filing::blank);
   return 0;

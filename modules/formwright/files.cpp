@@ -192,6 +192,7 @@ static int browse(char letter) {
   s.busy = false;
   return 0;
 }
+
 int next() { return browse('N'); }
 int previous() { return browse('P'); }
 int group() { return browse('G'); }

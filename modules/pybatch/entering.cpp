@@ -298,6 +298,7 @@ int line_entered() {
   b.rows.name.go(current_row);
   return 0;
 }
+
 int line_clicked() { return go_to_row(current_pws()->hot_line); }
 
 int scroll_list_by_bar() {

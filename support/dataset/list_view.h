@@ -25,13 +25,12 @@ class list_view {
   void paint(const std::string& state, thumb);
   void close();
 
-  // What lies at a place of the window; -1: none.
   bool is_beside(int x, int y) const {
     return place.width &&
            (x < place.x || x >= place.x + place.width || y < place.y || y >= place.y + place.depth);
   }
-  int column_at(int x) const;
-  int row_at(int x, int y) const;
+  int column_at(int x) const;      // a place of the window; -1: none
+  int row_at(int x, int y) const;  // likewise
   bool is_on_titles(int y) const { return y >= place.y + row_depth && y < place.y + first_row_y(); }
   bool is_on_track(int x, int y) const;
   void grip_thumb(int y);        // where it's hit, else in its middle

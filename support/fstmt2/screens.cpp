@@ -47,6 +47,7 @@ void number_column(const char* label, int most, bool letters) {
     if (text_in(0, column, n) != number) occ_put_text2(0, column, n, number.c_str());
   }
 }
+
 int number_lines() {
   number_column("LINENO", statement_lines, false);
   number_column("COLNO", statement_columns, true);
@@ -114,6 +115,7 @@ int follow_lines(int by) {
   }
   return 0;
 }
+
 int line_inserted() { return follow_lines(1); }
 int line_deleted() { return follow_lines(-1); }
 

@@ -67,6 +67,7 @@ amount in_variety_unit(double quantity, const std::string& unit, const std::stri
   to_uomf(&quantity, {unit, package}, {counts_in.unit(), own_package(counts_in)}, goods);
   return std::llround(quantity * quantity_one);
 }
+
 int GetConvertError() { return std::exchange(failed, false); }
 
 double packages_in(double quantity, const std::string& unit, const std::string& package, std::uint64_t of) {
@@ -113,6 +114,7 @@ double seed_price(std::uint64_t of, std::uint64_t customer, double quantity, con
   const record_ptr terms(customer ? rcred(0, customer) : nullptr);
   return GetSeedPrice(of, terms.get(), quantity, {unit, package});
 }
+
 std::int64_t open_orders(std::uint64_t customer) { return GetOpenSalesOrderBalance(customer); }
 std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
 

@@ -77,6 +77,7 @@ card_lines adjustment(int, const record_buffer* r) {
   text_copy_max(dollars, text.c_str() + sign_of(text), sizeof dollars - 1);
   return {text.substr(0, sign_of(text)) + num_text_scale_down(dollars, money_decimals, sizeof dollars - 1)};
 }
+
 template <int number>
 void put_adjustment(record_buffer* r, const card_lines& typed) {
   std::string text = typed.empty() ? "" : typed[0];

@@ -55,6 +55,7 @@ inline field derived(const char* label, int decimals, decltype(field::read) read
           .decimals = decimals,
           .shown = !write};
 }
+
 inline field lines(field f, int list = 0) {
   f.lines = true;
   f.list = list;

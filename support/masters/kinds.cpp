@@ -128,6 +128,7 @@ card_lines cost_markup(int, const record_buffer* r) {
   const bool is_amount = *text && !std::strchr("*/", *text);
   return {is_amount ? num_text_scale_down(text, money_decimals, sizeof text - 1) : text};
 }
+
 void put_cost_markup(record_buffer* r, const card_lines& lines) {
   char text[40];
   text_copy_max(text, lines.empty() ? "" : lines[0].c_str(), sizeof text - 1);

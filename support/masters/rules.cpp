@@ -154,6 +154,7 @@ const char* name_in_use(const record_buffer* r, const record_buffer*) {
          : occ_value(r, name::value::employee, 1) ? "it is an employee"
                                                   : nullptr;
 }
+
 const char* customer_in_use(const record_buffer*, const record_buffer* r) {
   return fixed_int(r, ar::fixed::balance) ? "the customer has a balance" : nullptr;
 }
@@ -267,6 +268,7 @@ const char* item_in_use(const record_buffer* r, const record_buffer*) {
          : stands_for_others(r) ? "the items of its category are sold by its number"
                                 : nullptr;
 }
+
 const char* mark_in_use(const record_buffer* r, const record_buffer*) {
   return fixed_int(r, inventoryaux::fixed::quantity) ? "it has stock on hand" : nullptr;
 }

@@ -247,6 +247,7 @@ static std::uint32_t exemptions_by(std::uint32_t status) {
     if (status & tax.spares) exempt |= tax.exempt;
   return exempt;
 }
+
 std::uint32_t usual_exemptions(const record_buffer* employee) { return exemptions_by(tax_status(employee)); }
 std::uint32_t exemptions_then(const record_buffer* stored) {
   return exemptions_by(static_cast<std::uint32_t>(number_in(stored, py::text::withholding, 1)));

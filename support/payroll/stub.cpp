@@ -252,6 +252,7 @@ amount taxed_wages(std::uint64_t address, payroll_tax tax) {
   const amount beyond = tax == FC ? added.of('L', limit_of({}, FC)) : 0;  // what the year's limit has left
   return (gross_as_filed(stored.get()) < 0 ? wages : std::max<amount>(wages, 0)) - beyond;
 }
+
 std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }
 std::int64_t medicare_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, ME); }
 

@@ -93,6 +93,7 @@ static std::int64_t face_discount(zex_program& p, const record_buffer* r) {
   const std::int64_t rate = number_in(r, seed::exchange_rate);
   return rate > 0 ? rounded_product(posted(p, r, seed::discount_posting), rate_one, rate) : 0;
 }
+
 static zex_value face_total(zex_program& p, const record_buffer* r, int) {
   if (!is_foreign(r)) return total(p, r, 1);
   zex_value all = face_tax(p, r, 1);

@@ -226,6 +226,7 @@ static void hotspot(char* out, mlDMA address, const char* kind) {
   else
     *out = 0;
 }
+
 static void long_hotspot(char* out, mlDMA address, const char* kind, int a, int b, int c) {
   if (address)
     get_hotspot_ex(out, address, kind, a, b, c);

@@ -23,6 +23,7 @@ void lot_stock(std::uint64_t of, double* on_hand, double* expected, double* comm
   *expected = f.expected;
   *committed = f.committed;
 }
+
 void variety_stock(std::uint64_t of, double* on_hand, double* non_saleable, double* rejected,
                    double* expected, double* committed) {
   const variety_figures f = get_inv_consignedf(of);

@@ -48,6 +48,7 @@ lead_of_lot lead_of(int db, mlDMA lot) {
   if (left) lead.unposted = number_in(goods.record(), lot::text::corrected);
   return lead;
 }
+
 void put_unposted(record_buffer* lot, amount cents) {
   occ_put_text2(lot, lot::text::corrected, 1, cents ? std::to_string(cents).c_str() : "");
 }

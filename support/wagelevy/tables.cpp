@@ -106,6 +106,7 @@ std::string formula_in(reading& r, const words& w) {
   if (!read.why.empty()) r.why = read.why;
   return w[0];
 }
+
 void read_formula(reading& r, const words& w) { r.rule().formula = formula_in(r, w); }
 void read_formula_2(reading& r, const words& w) { r.rule().employer_formula = formula_in(r, w); }
 

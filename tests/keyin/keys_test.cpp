@@ -44,6 +44,7 @@ int add_line() {
   occ_put_text2(0, find_label("TO"), 1, std::to_string(total).c_str());
   return 0;
 }
+
 // The user stays after all.
 std::atomic<int> wished_to_leave{0};
 int quit() { return ++wished_to_leave; }

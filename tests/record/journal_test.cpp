@@ -65,6 +65,7 @@ extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
     device.unkept.push_back({static_cast<std::uint64_t>(at), {static_cast<const char*>(from), bytes}});
   return syscall(SYS_pwrite64, f, from, bytes, at);
 }
+
 static std::string kept;  // the file as the device has it
 // A station that stands still in the middle of reading: what the others do meanwhile.
 static thread_local std::function<void()> before_reading;
@@ -130,6 +131,7 @@ bool add(int db, int n) {
     return rcwrtd(db, r) != 0;
   });
 }
+
 bool holds(int db, int n) {
   const record_ptr r(rcred(db, index_cursor(db, "THINGS", 1).is(name_of(n).c_str()).first()));
   return r && std::strlen(occ_text(r.get(), 2, 1)) == static_cast<std::size_t>(n * 37 % 300);

@@ -35,6 +35,7 @@ int note() {
     }
   return 0;
 }
+
 const module_export exports[] = {{1, "f", note}};
 const module_table module{"t", exports, std::size(exports)};
 

@@ -34,6 +34,7 @@ static int noted() {
   if (inside) std::exchange(inside, nullptr)();
   return 0;
 }
+
 static const module_export exports[] = {{1, "a", noted<'a'>}, {2, "b", noted<'b'>}, {3, "c", noted<'c'>}};
 static const module_table module{"noted", exports, 3};
 

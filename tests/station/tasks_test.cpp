@@ -39,6 +39,7 @@ int ask() {
   occ_put_text2(0, find_label("NA"), 1, std::to_string(task->handover.exchange(0)).c_str());
   return 0;
 }
+
 int answer() {
   const PWS* task = current_pws();
   task->parent_pws.load()->handover = std::stoull(occ_text(0, find_label("NR"), 1));
@@ -55,6 +56,7 @@ int offer() {
   droplist_add(drop_list::further, "GN[[7]]; - {Green}");
   return 0;
 }
+
 int note() {
   const PWS* task = current_pws();
   occ_put_text2(0, find_label("LA"), 1, (std::string("changed to ") + task->edit_text).c_str());
@@ -100,6 +102,7 @@ int pick(bool endless, bool marks) {
   occ_put_text2(0, find_label("LA"), 1, picked.c_str());
   return 0;
 }
+
 int pick_one() { return pick(false, false); }
 int pick_early() { return pick(true, false); }
 int pick_some() { return pick(false, true); }
@@ -121,6 +124,7 @@ int pick_of_many() {
   occ_put_text2(0, find_label("LA"), 1, std::to_string(list.row_value).c_str());
   return 0;
 }
+
 int fail() { throw std::runtime_error("no paper"); }
 event let_go;
 int hang() {
@@ -144,6 +148,7 @@ int clear() {
   task->raise(flag::jump);
   return 0;
 }
+
 int drill() {
   follow_link("lists,4711,0,7,9,March, April");
   return 0;

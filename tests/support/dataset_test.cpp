@@ -18,6 +18,7 @@ int kelopen(const char* path) {
   occ_put_text(global.database_names, 1, slot, path);
   return slot;
 }
+
 bool kelclose(int slot) {
   global.slots[slot].number = 0;
   closed.push_back(slot);

@@ -262,8 +262,6 @@ TEST_F(designer, a_list_of_large_sums_adds_up_to_what_it_lists) {
             "                       All                 2,100.00\n");
 }
 
-// Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
-// where the next day begins with him; one that isn't printed adds nothing to the next.
 TEST_F(designer, a_total_without_a_proper_name_leaves_the_others_alone) {
   report_definition d;
   add_column(d, 1, "TOTAL OF NV", "#,###^##", "SALES");
@@ -274,6 +272,8 @@ TEST_F(designer, a_total_without_a_proper_name_leaves_the_others_alone) {
   EXPECT_NE(printed(d).find("SUM 1,362.07"), std::string::npos) << printed(d);
 }
 
+// Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
+// where the next day begins with him; one that isn't printed adds nothing to the next.
 TEST_F(designer, each_subtotal_has_its_own_sum) {
   report_definition d = sales_by_customer();
   d.put(sort_data, 1, "DATE OF NV");
@@ -1079,7 +1079,6 @@ TEST_F(designer, an_amount_is_the_same_with_other_decimals) {
   EXPECT_TRUE(printed(d).starts_with("1001,126,125.5000,125.50,12550,125\n")) << printed(d);
 }
 
-// Whoever brought cents to dollars himself has them in his totals, too.
 TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   put_invoice(db, "1005", anna, date_text_to_day("02202026"), {123456789});
   report_definition d;
@@ -1113,6 +1112,7 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
 }
 
 // A part of the data is that, however many decimals are shown; only older reports took decimals away with it.
+// Whoever brought cents to dollars himself has them in his totals, too.
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   edit(mlfirst(db, dadfil(db, nv::table)), [](record_buffer* r) {
     occ_put_text(r, nv::text::unit_price, 1, "35000");

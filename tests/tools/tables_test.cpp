@@ -92,6 +92,7 @@ int width_of(const index_segment& s) {
          : key_bytes(s) == 1               ? 2
                                            : s.length;
 }
+
 std::int64_t all_bits(const index_segment& s) { return (1ll << (8 * width_of(s) - 1)) - 1; }
 
 // Gives a record what the segment takes its part of the key from, and the key that part.
@@ -105,6 +106,7 @@ void fill(record_buffer* r, const index_segment& s) {
   else if (field)
     occ_put_text(r, field, 1, "K7");
 }
+
 void put_key(key_ref key, const mem_block* index, int n) {
   const index_segment& s = index_of(index).segments[n - 1];
   const int kind = s.type & segment_type::kind;

@@ -46,8 +46,6 @@ struct seed_plant : testing::Test {
 };
 const std::string filed = "press F10\nexpect DE empty\n";
 
-// What the growers owe for cleaning is parted by the shares of their contract, and adds up; also when the
-// sheet was voided meanwhile.
 TEST_F(seed_plant, files_no_sheet_without_the_customer_who_was_mistyped) {
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1200\ngo QT:1\nenter 900\n"
                          "go NA\ntype ZQXW\npress F10\nmessage add it now\nanswer N\nmessage Name error\n"
@@ -56,6 +54,8 @@ TEST_F(seed_plant, files_no_sheet_without_the_customer_who_was_mistyped) {
             "");
 }
 
+// What the growers owe for cleaning is parted by the shares of their contract, and adds up; also when the
+// sheet was voided meanwhile.
 TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/processing_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
@@ -1634,7 +1634,6 @@ expect at MO:1)"),
             "");
 }
 
-// What the books can't hold isn't filed.
 // 17 for 1,7
 TEST_F(seed_plant, hears_of_a_process_that_there_isnt) {
   EXPECT_EQ(
@@ -1643,6 +1642,7 @@ TEST_F(seed_plant, hears_of_a_process_that_there_isnt) {
       "");
 }
 
+// What the books can't hold isn't filed.
 TEST_F(seed_plant, refuses_figures_that_no_plant_has) {
   const auto refused = [](const std::string& why) {
     return "press F10\nmessage " + why +

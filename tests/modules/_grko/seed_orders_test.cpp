@@ -51,7 +51,6 @@ TEST_F(seed_desk, sees_a_variety_through_its_season) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Lines that stand keep their price; the next ones go by the new code, or the customer's.
 // ALF301-B is ALF301 under a store's own name.
 TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301-B\n"
@@ -60,6 +59,7 @@ TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
             "");
 }
 
+// Lines that stand keep their price; the next ones go by the new code, or the customer's.
 TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
                          "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"

@@ -2785,6 +2785,7 @@ TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
               "");
   }
 }
+
 // Of 100 pounds of bluestem 56 are pure live seed, of indiangrass 74.8. 50 that were typed as such stay 50.
 TEST_F(seed_counter, keeps_what_was_typed_as_pure_live_seed_when_the_variety_is_put_right) {
   const std::string wrong = "press F6\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\nclick Seed\ngo PL:1\n",

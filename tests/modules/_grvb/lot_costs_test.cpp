@@ -25,6 +25,7 @@ std::string bought(std::size_t number, int pounds, const std::string& lot, doubl
   return "open VB\nenter BASIN | K-" + std::to_string(number) + " | " + std::to_string(pounds) + " | " + lot +
          "\ngo UP:1\nenter " + text(cost) + "\n" + typed + "press F10\nexpect NM empty\npress F9\n";
 }
+
 std::string sold(int pounds, const std::string& lot) {
   return "open NV\nenter RUSK\ngo QO:1\nenter " + std::to_string(pounds) + " | " + lot +
          "\npress F10\nexpect NA empty\npress F9\n";

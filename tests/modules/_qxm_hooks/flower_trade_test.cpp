@@ -969,7 +969,6 @@ TEST(conversion, of_an_order_that_has_the_right_customer_now_makes_its_invoice_a
   EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 55'50}}));
 }
 
-// One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
 TEST(conversion, of_cut_flowers_alone_misses_no_item_labels) {
   EXPECT_EQ(
       sample_company("nursery").play("open KO\nenter DESMOTEK | PO-5 | 3 | ROSE-RED\npress F11\npress F12\n"
@@ -977,6 +976,7 @@ TEST(conversion, of_cut_flowers_alone_misses_no_item_labels) {
       "");
 }
 
+// One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
 TEST(conversion, labels_no_boxes_of_other_nurseries) {
   nursery_books firm;
   const std::string papers = firm.company.folder / "papers";

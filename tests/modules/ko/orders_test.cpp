@@ -157,7 +157,6 @@ TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_l
       "");
 }
 
-// The goods of a voided invoice have come with another one since.
 // The mower that was ordered has been sold to somebody else.
 TEST_F(orders, are_complete_when_another_piece_was_delivered) {
   ASSERT_EQ(company.play("open KO\nenter MILLER\ngo QO:1\nenter 1 | MOWER.M1001 | 1 | MOWER.M1002\n" + filed +
@@ -169,6 +168,7 @@ TEST_F(orders, are_complete_when_another_piece_was_delivered) {
   EXPECT_EQ(open_orders_of("MOWER"), std::vector<std::string>{});
 }
 
+// The goods of a voided invoice have come with another one since.
 TEST_F(orders, are_delivered_twice_by_an_invoice_that_comes_back_only_when_the_clerk_wants_that) {
   const auto invoiced = [](const char* quantity) {
     return "open NV\ngo KO\nenter 2001\ngo QS:1\nenter "s + quantity + "\n" + filed;
@@ -646,7 +646,6 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
       "");
 }
 
-// A hose is 40.00 in the list, but was offered at 13.3333.
 // The class of prices is that of whom the copy is for: 18.50 instead of 20.00.
 TEST_F(orders, that_are_copied_for_another_customer_sell_him_other_items_at_his_prices) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\npress Alt+F10\n" +
@@ -655,6 +654,7 @@ TEST_F(orders, that_are_copied_for_another_customer_sell_him_other_items_at_his_
             "");
 }
 
+// A hose is 40.00 in the list, but was offered at 13.3333.
 TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
   const std::string put_right = "go IN:1\nenter RAKE\nexpect UP:1 = 20.00\ngo IN:1\nenter HOSE\n";
   EXPECT_EQ(

@@ -363,7 +363,6 @@ TEST_F(invoice, that_sells_what_is_short_keeps_its_cost_when_another_line_is_del
   EXPECT_EQ(accounts()["1230"], -5 * 90'00);
 }
 
-// What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, sells_another_lot_at_what_that_has_cost) {
   ASSERT_EQ(company.play("open NV\nenter MILLER | | 2 | CORN.L101\n" + filed + recall("1001") +
                          "go IN:1\nenter CORN.L102\n" + filed),
@@ -372,6 +371,7 @@ TEST_F(invoice, sells_another_lot_at_what_that_has_cost) {
   EXPECT_EQ(get::stock_of(read(T_ITEM, "CORN").get())[0].quantity, 30 * quantity_one);
 }
 
+// What comes back comes in at the cost that was typed for it; what is sold leaves at its own.
 TEST_F(invoice, with_typed_costs_leaves_the_stock_worth_what_it_was_when_it_is_voided) {
   const amount worth = worth_of_stock();
   ASSERT_EQ(company.play("open NV\nenter BAKER | | -2 | SHOVEL | 2 | RAKE | -1 | STARTER\nclick Costs\n"

@@ -354,7 +354,6 @@ expect @ = Add:)")),
   EXPECT_EQ(total("MARCO", emp::fixed::fc_tax), 10664 - 1066);
 }
 
-// The replacement has taken the rest of Marco's loan.
 // Dana has moved to Nebraska and had 25,000.00 there. Iowa's limit is 20,400.00, and had none of that in
 // June.
 TEST_F(payday, a_check_from_before_a_move_is_corrected_with_the_taxes_of_that_state) {
@@ -396,6 +395,8 @@ press F10
 expect @ = Add:)")),
             "");
 }
+
+// The replacement has taken the rest of Marco's loan.
 TEST_F(payday, a_check_that_stands_again_or_has_typed_amounts_tells_which_deductions_go_over_their_limits) {
   const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
   EXPECT_EQ(checked(company.play(june + R"(open EMP
@@ -1060,6 +1061,7 @@ TEST_F(payday, a_wage_line_leaves_the_account_of_another_that_pays_as_much) {
       company.play(june + vacation + retyped("UN:1", "38") + "expect GP:1 = 674.50\nexpect GP:2 = 710.00\n"),
       "");
 }
+
 TEST_F(payday, two_bonuses_of_one_amount_keep_their_accounts_when_one_is_put_right_or_deleted) {
   put_setting(company.open(), "PY DISB DETAIL", "Y");
   const std::string bonuses = "enter PETRA\ngo RT:3\nenter 100.00 | 7\ngo RT:4\nenter 100.00 | 7\n" +

@@ -724,7 +724,6 @@ TEST_F(purchase, takes_no_bill_that_was_filed_while_it_was_typed) {
   EXPECT_EQ(stock(), (figures{{"HOSE", 20'0000}}));
 }
 
-// The index of numbers takes their first 20 characters.
 TEST_F(purchase, is_found_in_a_list_by_each_of_its_numbers) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 1 | HOSE\n" + filed +
                          "enter IRONWOOD | IW-1 | 2 | HOSE\n" + filed +
@@ -735,6 +734,7 @@ TEST_F(purchase, is_found_in_a_list_by_each_of_its_numbers) {
             "");
 }
 
+// The index of numbers takes their first 20 characters.
 TEST_F(purchase, tells_long_serial_numbers_apart) {
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-6 | 2 | MOWER\nexpect screen VB SERIAL\n"
                          "enter SN-12345678901234567890-A | SN-12345678901234567890-B\npress F10\n"

@@ -176,7 +176,6 @@ TEST_F(purchase_order, stays_with_a_job_that_is_named_alone) {
             "");
 }
 
-// Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, may_cost_more_than_a_million_a_piece) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Harvester | 1182137.43\n"
                          "expect GT = 1182137.43\npress F10\nexpect NM empty\nclose\n"
@@ -185,6 +184,7 @@ TEST_F(purchase_order, may_cost_more_than_a_million_a_piece) {
             "");
 }
 
+// Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed + ten + ten +

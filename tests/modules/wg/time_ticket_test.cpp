@@ -1146,8 +1146,6 @@ TEST_F(time_ticket, takes_overtime_from_work_and_never_from_leave_in_whichever_o
       << "her work had been entered as vacation, and the fence bore its overtime";
 }
 
-// Eight hours are a full day, and no more than that: Wade also gets 40.00 for his boots, and a bonus. Miles
-// are no hours either, and are billed as agreed.
 TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wrong_name) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\ngo DT:1\nenter 06012026 | +SHED\n" +
                          "go UN:1\nenter 8\ngo RT:1\nenter 10.58\nclick Jobs\ngo CA:1\nenter REPAIR\n" +
@@ -1294,6 +1292,8 @@ TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_ho
       "");
 }
 
+// Eight hours are a full day, and no more than that: Wade also gets 40.00 for his boots, and a bonus. Miles
+// are no hours either, and are billed as agreed.
 TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
   EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\ngo DT:1\nenter 06012026\n" +
                          "go RT:1\nenter 40.00\ngo CD:1\nenter 8\ngo DT:2\nenter 06012026\n" +
