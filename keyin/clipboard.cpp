@@ -216,7 +216,8 @@ int paste(editing& e, int mode, text_place* behind) {
     put = put_over(draft, lines, range.first_line, whole ? 0 : range.from, keep_rest && !whole);
   }
   if (!put) return outcome::refused;
-  if (lines.size() > 1 && !e.block.walking) prompt(0x2004, e.task->curprompt);
+  if (lines.size() > 1 && !e.block.walking)
+    prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
   return field_event::changed;
 }
 
@@ -243,7 +244,7 @@ static void change_field(inp_vals* in, const std::function<bool(editing&)>& chan
   occ_put_text2(0, task->curprompt, line_of(task, *in), in->text);
   task->caret_column = in->caret;
   task->raise(flag::changed);
-  prompt(0x2004, task->curprompt);
+  prompt(prompt_op::data | prompt_op::current_look, task->curprompt);
 }
 
 void copy_to_clipboard(inp_vals* in, int mode) {

@@ -193,7 +193,7 @@ static void take_choice(line_state& l, const char* from, const char* to) {
   task->raise(flag::hot_text_found);
   if (task->last_key != key::mouse_down || task->has(flag::report_view)) return;
   task->hot_click = true;
-  prompt(4, task->curprompt);
+  prompt(prompt_op::current_look, task->curprompt);
   *task->hot_text = 0;
   task->hot_click = false;
 }

@@ -193,8 +193,8 @@ void swap_page_3(int page) {
 static void show_bar_at(PWS* task, int n, int line) {
   const std::uint16_t current = std::exchange(task->curprompt, static_cast<std::uint16_t>(n));
   const std::int16_t current_line = std::exchange(task->curline, static_cast<std::int16_t>(line));
-  hi_lo_bar(0, 0x1A00);
-  hi_lo_bar(1, 0x1A00);
+  hi_lo_bar(0, paint::bar_at_cursor);
+  hi_lo_bar(1, paint::bar_at_cursor);
   task->curprompt = current;
   task->curline = current_line;
 }

@@ -21,7 +21,6 @@ using value = seed_invoice::value;
 namespace {
 
 constexpr char ticked[] = "X", billed[] = "B";
-constexpr std::uint32_t yes_proposed = 0x100420;
 
 std::vector<int> ticked_lines(const sheet_block& m) {
   std::vector<int> lines;
@@ -68,7 +67,7 @@ bool may_bill(const sheet_block& m) {
                   "Invoice it, too"))
     return false;
   return (!ticked_lines(m).empty() ||
-          ask_yes_no(yes_proposed, "You haven't selected anything to bill. Continue anyway")) &&
+          ask_yes_no(message::caution, "You haven't selected anything to bill. Continue anyway")) &&
          still_weighs_that(m) &&
          (!outside_period(today()) ||
           period_allows(m, "Document date is outside current period", "file", alert::plain));
@@ -205,7 +204,7 @@ int bill_field() {
     return 0;
   }
   if (!text_compare(current_pws()->before_text, billed)) {
-    const bool frees = ask_yes_no(yes_proposed, "This line has already been billed. Mark it un-billed");
+    const bool frees = ask_yes_no(message::caution, "This line has already been billed. Mark it un-billed");
     if (frees && document_edited(m)) m.charge.billed.put("", line);
     if (!frees) m.charge.billed.put(billed, line);
   } else if (!m.at.name.link() && !m.charge.billed.empty(line)) {

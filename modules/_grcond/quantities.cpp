@@ -252,8 +252,7 @@ namespace {
 bool moved_cost_typed(const sheet_block& m, int line) {
   const mlDMA lot = m.from.lot().link(line);
   if (!lot || !m.to.item.link(line)) return true;
-  constexpr std::uint32_t yes_proposed = 0x100420;
-  if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return false;
+  if (!ask_yes_no(message::caution, "Adjust cost of TO INVENTORY line(s)")) return false;
   for (int n = m.from.lines(); n; --n) {
     double cost = m.from.unit_cost(line);
     if (m.from.lot().link(n) == lot && m.to.item.link(n) &&

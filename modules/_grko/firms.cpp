@@ -114,12 +114,11 @@ std::string first_tag(int db) {
 }
 
 bool asks_for_pallets() {
-  constexpr std::uint32_t yes_proposed = 0x100400;
   const field tags = labelled("PT");
   if (!is_firm(pallet_firm) || tags.empty()) return false;
   const bool has_none = tags.text().find(',') == std::string::npos,
              by_program = current_pws()->has(flag::driven);
-  return has_none || by_program || ask_yes_no(yes_proposed, "Re-create pallet tag list");
+  return has_none || by_program || ask_yes_no(message::plain, "Re-create pallet tag list");
 }
 
 void store_pallets(filing& f) {

@@ -76,10 +76,11 @@ void shown(mlDMA variety) {
 
 // Another number may be that of a new variety, typed over a stored one by mistake.
 bool may_file(card& now) {
-  const std::uint32_t about_record = 0x100c20 | (now.key() == current_cards().number ? message::expected : 0);
+  const std::uint32_t flags = message::about_record | message::caution |
+                              (now.key() == current_cards().number ? message::expected : 0);
   const bool asks =
       current_cards().address && is_card_changed() && global.company_flags & company_bit::ask_before_refiling;
-  return !asks || ask_yes_no(about_record, "You've altered this record - refile anyway") == 1;
+  return !asks || ask_yes_no(flags, "You've altered this record - refile anyway") == 1;
 }
 
 // What is sold out of the original's stock isn't sold out of the copy's.

@@ -208,9 +208,8 @@ void blanked(document_block& base) {
 
 void copied(document_block& base) {
   recommendation_block& b = note_of(base);
-  constexpr std::uint32_t flags = 0x100420;
   b.to_be_tested = true;
-  if (ask_yes_no(flags, "Keep same crop and dates", 10, 20)) return;
+  if (ask_yes_no(message::caution, "Keep same crop and dates", 10, 20)) return;
   forget_typed(b.at.net_acres);
   for (int line = 1; line <= b.at.dose.lines(); ++line) b.at.dose.clear(line);  // the rates hold, not totals
   for (const field emptied : {b.at.crop, b.at.location, b.at.plant, b.at.crop_date, b.at.harvest,

@@ -99,7 +99,8 @@ static bool keeps_its_name(const document_block& b) {
 static bool refiling_confirmed(const document_block& b) {
   if (!b.stored_loaded || !(global.company_flags & company_bit::ask_before_refiling)) return true;
   if (is_scripted() || b.refile_unasked) return true;
-  const std::uint32_t flags = 0x100c20 | (keeps_its_name(b) ? message::expected : 0);
+  const std::uint32_t flags =
+      message::about_record | message::caution | (keeps_its_name(b) ? message::expected : 0);
   return ask_yes_no(flags, "You've altered this record - refile anyway");
 }
 
@@ -559,7 +560,7 @@ bool file_document(document_block& b) {
 // A button names the key that it stands for as its argument.
 bool save_key(document_block& b) {
   constexpr int memorize = key::ctrl_f1 + 9, copy = key::alt_f1 + 9, stay = key::f11;
-  constexpr std::uint32_t flags = 0x100420 | message::expected;
+  constexpr std::uint32_t flags = message::caution | message::expected;
   const PWS* task = current_pws();
   const int pressed = task->call_argument ? task->call_argument : task->last_key;
   b.memorize_key = pressed == memorize;

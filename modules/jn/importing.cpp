@@ -276,8 +276,7 @@ void go_on_importing(jn_block& b) {
 }
 
 void ask_about_import(jn_block& b) {
-  constexpr std::uint32_t yes_proposed = 0x100400;
-  if (b.importing.running && !ask_yes_no2(yes_proposed, "Continue processing import file"))
+  if (b.importing.running && !ask_yes_no2(message::plain, "Continue processing import file"))
     stop_import(b.importing);
 }
 

@@ -99,13 +99,12 @@ bool period_is_open(const job_block& b, mlDMA address) {
 }
 
 void release(job_block& b, const bill_line& line) {
-  constexpr std::uint32_t flags = 0x100420;
   if (!may_release()) {
     show_alert(alert::plain, "You must have full privileges to un-bill a line");
     return;
   }
-  if (!ask_yes_no(flags, "Do you want to un-bill this line") ||
-      !ask_yes_no(flags, "This line will be un-billed immediately! Continue"))
+  if (!ask_yes_no(message::caution, "Do you want to un-bill this line") ||
+      !ask_yes_no(message::caution, "This line will be un-billed immediately! Continue"))
     return;
   const charge_line charge{line.charge.document, line.charge.line};
   if (!period_is_open(b, line.charge.invoice)) return;

@@ -51,7 +51,6 @@ struct job_invoice {
 
 // False: the user has quit.
 bool ask_amount(job_invoice& i) {
-  constexpr std::uint32_t flags = 0x100600;
   const amount estimate = i.b.at.estimate.number(), contract = i.b.at.contract.number(), selected = i.sum();
   std::string question;
   const auto add = [&](const std::string& text) { question += (question.empty() ? "" : ", ") + text; };
@@ -61,7 +60,7 @@ bool ask_amount(job_invoice& i) {
   if (!question.empty()) question += "\r\r";
   question += "[Q]uit, Enter new billing amount or [Enter] without changing";
   char answer[40] = "";
-  const bool answered = ask_text(flags, question.c_str(), 10, 20, answer, "Qq0123456789.", 20);
+  const bool answered = ask_text(message::plain, question.c_str(), 10, 20, answer, "Qq0123456789.", 20);
   if (current_pws()->reqevent == field_event::esc && !answered) return false;
   if (*answer == 'Q' || *answer == 'q') return false;
   if (*answer) i.typed = text_to_int64(num_text_scale_up(answer, money_decimals, sizeof answer - 1));
@@ -70,22 +69,22 @@ bool ask_amount(job_invoice& i) {
 
 // They would count as billed. An agreed amount pays for them, too.
 bool may_bill_unpriced(const job_invoice& i) {
-  constexpr std::uint32_t flags = 0x100420;
   const auto found =
       std::ranges::find_if(i.lines, [](const bill_line& line) { return !line.charge.is_priced; });
   return i.typed || found == i.lines.end() ||
-         ask_yes_no(flags, ("Some lines have no price, such as " + found->text + " of " + found->document +
-                            ".\rType it on that document, under \"To bill\".\rBill them for nothing")
-                               .c_str());
+         ask_yes_no(message::caution,
+                    ("Some lines have no price, such as " + found->text + " of " + found->document +
+                     ".\rType it on that document, under \"To bill\".\rBill them for nothing")
+                        .c_str());
 }
 
 bool accepted(job_invoice& i) {
-  constexpr std::uint32_t flags = 0x100420;
   if (!i.b.at.owner.link()) {
     show_alert(alert::plain, "Customer is required");
     return false;
   }
-  if (i.lines.empty() && !ask_yes_no(flags, "You haven't selected anything to bill. Continue anyway"))
+  if (i.lines.empty() &&
+      !ask_yes_no(message::caution, "You haven't selected anything to bill. Continue anyway"))
     return false;
   if (!ask_amount(i) || !may_bill_unpriced(i)) return false;
   const std::size_t texts = 1 + static_cast<std::size_t>(i.b.at.description.lines());

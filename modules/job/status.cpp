@@ -13,14 +13,14 @@ namespace {
 // Closing ---------------------------------------------------------------------------------------------------
 
 bool may_close(const job_block& b) {
-  constexpr std::uint32_t flags = 0x100420;
   if (has_open_sub_jobs(b)) {
     show_alert(alert::refusal, open_sub_jobs);
     return false;
   }
   for (const field billed : {b.at.tickets.billed, b.at.entries.billed, b.at.purchases.billed})
     for (int line = 1; line <= billed.lines(); ++line)
-      if (billed.text(line) != "Yes") return ask_yes_no(flags, "This job has un-billed items. Close anyway");
+      if (billed.text(line) != "Yes")
+        return ask_yes_no(message::caution, "This job has un-billed items. Close anyway");
   return true;
 }
 

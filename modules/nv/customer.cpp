@@ -101,7 +101,6 @@ void fill_till_discount(nv_block& m, const record_buffer* customer) {
 // Holds -----------------------------------------------------------------------------------------------------
 
 bool passes_hold(const nv_block& m) {
-  constexpr std::uint32_t hidden_answer = 0x100a02;
   constexpr int attempts = 2;
   if (!supervisor_password_set(m.database))
     return ask_yes_no(message::important | message::caution,
@@ -109,7 +108,7 @@ bool passes_hold(const nv_block& m) {
                       "Are you authorized to proceed");
   for (int attempt = 0; attempt < attempts; ++attempt) {
     char typed[100] = "";
-    ask_text(hidden_answer,
+    ask_text(message::masked,
              "This customer has a hold on all activity!\xFE"
              "Enter supervisor password to proceed: ",
              0, 0, typed, "", sizeof typed - 1);
@@ -169,8 +168,7 @@ mlDMA cash_name(const nv_block& m) {
   occ_put_text(r.get(), name::text::code, 1, cash_code);
   occ_put_text(r.get(), name::text::name, 1, "CASH SALE");
   occ_put_text(r.get(), name::text::search_names, 1, cash_code);
-  constexpr std::uint32_t standing = 0x430;
-  show_message(standing, "Adding a CASH SALE name record...", 0, 0, "", "");
+  show_message(message::error, "Adding a CASH SALE name record...", 0, 0, "", "");
   return rcwrtd(m.database, r);
 }
 

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr std::uint32_t yes_proposed = 0x100420;
-
 // Lines that belong together stay so: a mix with its components, and whatever names no variety of its own, or
 // has the code "+", with the line above. For each line the first of its group.
 std::vector<int> groups_of(const seed_sale_block& m, int count) {
@@ -42,7 +40,7 @@ bool follows_above(const seed_sale_block& m, int line) {
 }
 
 bool wants_sorting(seed_sale_block& m, const char* question) {
-  return ask_yes_no(yes_proposed, question, 10, 20) && document_edited(m);
+  return ask_yes_no(message::caution, question, 10, 20) && document_edited(m);
 }
 
 void sort_lines(seed_sale_block& m, const std::vector<sort_key>& keys) {

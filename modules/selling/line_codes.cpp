@@ -60,13 +60,12 @@ bool is_in_group(const sale_block& m, int line) {
 }
 
 amount ask_item_count(const sale_block& m, int group) {
-  constexpr std::uint32_t typed_answer = 0x100a00;
   constexpr const char* suffixes[] = {"th", "st", "nd", "rd"};
   const std::string question = "How many items does the " + std::to_string(group) +
                                suffixes[group > 3 ? 0 : group] + " group represent" +
                                (m.sale->asks_for_each_group ? ": " : " (0 to stop): ");
   char answer[20] = "";
-  ask_text(typed_answer, question.c_str(), 0, 0, answer, "", sizeof answer - 1);
+  ask_text(message::plain, question.c_str(), 0, 0, answer, "", sizeof answer - 1);
   return quantity_of(answer);
 }
 

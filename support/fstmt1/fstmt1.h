@@ -25,8 +25,12 @@ constexpr std::uint32_t plain = 1,  // 0: a text
     blank_before = 0x40, blank_after = 0x80, rule_before = 0x200, rule_after = 0x400, double_before = 0x1000,
                         double_after = 0x2000, page_before = 0x4000, page_after = 0x8000, blank_below = 0x100,
                         rule_below = 0x800,  // when the level drops behind the line
+    marked_if_deeper = 0x10000,              // G: its level has a mark
+    marked_at_end = 0x20000,                 // H
+    never_marked = 0x40000,                  // I
     turned = 0x80000,                        // J: the sign, in print
     shown_empty = 0x800000,                  // N: also when all its amounts are 0
+    held_level = 0x2000000,                  // P
     no_column_formula = 0x10000000,          // S
     column_formula_last = 0x20000000;        // T: only on its last two entries
 }

@@ -118,7 +118,8 @@ struct row_giver {
     const int level = row.level, line = row.form_line;
     const std::uint32_t letters = s.line_flags;
     const bool described = !description(line).empty(), is_new = !s.first_given;
-    const bool drops = level_at(next)<level, deeper_now = level> s.last_level;
+    const bool drops = level_at(next) < level;
+    const bool deeper_now = level > s.last_level;
     std::uint16_t f = 0;
     if (is_new && described && !ends && !drops) f |= heading;
     if (is_new && described && (ends || drops)) f |= opens_group;
@@ -130,10 +131,12 @@ struct row_giver {
     if (letters & line_letter::plain) f |= text_line;
     if (letters & line_letter::formula) f |= formula_line;
     if (!s.level_seen[std::min(level, 19)]) f |= first_of_level;
-    if ((letters & 0x10000 && deeper_now) || (letters & 0x20000 && ends)) f |= marked_level;
-    if (letters & 0x2000000 && !deeper_now) f |= level_held;
+    if ((letters & line_letter::marked_if_deeper && deeper_now) ||
+        (letters & line_letter::marked_at_end && ends))
+      f |= marked_level;
+    if (letters & line_letter::held_level && !deeper_now) f |= level_held;
     if (deeper_now && is_centre && !(letters & line_letter::only_sum)) f |= centre_under_account;
-    if (letters & 0x40000) f &= ~(first_of_level | marked_level);
+    if (letters & line_letter::never_marked) f &= ~(first_of_level | marked_level);
     std::fill(s.level_seen + std::min(level, 19), std::end(s.level_seen), false);
     s.level_seen[std::min(level, 19)] = true;
     return f;
