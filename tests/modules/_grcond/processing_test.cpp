@@ -11,7 +11,6 @@
 #include "tables/seed_entry.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
-#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/scale.h"
@@ -2319,18 +2318,7 @@ TEST_F(seed_plant, dumps_all_of_a_lot_in_two_lines_or_another_unit) {
 // sheets the lots are what they were, to the cent.
 TEST_F(seed_plant, leaves_lots_as_they_were_when_three_stations_have_taken_all_back) {
   ASSERT_EQ(company.play(""), "");  // makes the administrator
-  const auto work = [&](int station) {
-    seed_clerk miller(seed_cleaning, station);
-    std::string steps = miller.begin();
-    for (int n = 0; n < 12; ++n) steps += miller.deed();
-    return std::pair{company.play(steps), miller.take_all_back()};
-  };
-  const auto done = at_stations(3, work);
-  EXPECT_EQ(company.check(), "");
-  for (const auto& [said, taken_back] : done) {
-    EXPECT_EQ(said, "");
-    EXPECT_EQ(company.play(taken_back), "");
-  }
+  work_and_take_all_back(company, seed_cleaning);
   EXPECT_EQ(company.play(lot_is("ALF301.A25", "18400.0000", "1.6000") +
                          lot_is("ALF301.A26", "28500.0000", "2.0500")),
             "");

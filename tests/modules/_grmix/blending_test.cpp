@@ -8,7 +8,6 @@
 #include "slotio/items.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
-#include "tests/fixtures/at_stations.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/session.h"
 
@@ -1258,18 +1257,7 @@ TEST_F(blender, leaves_lots_as_they_were_when_three_stations_have_taken_all_back
                    "go IF:2\nenter CLV12 | 5000\ngo IT:1\nenter PLOT1\n" +
                    filed),
       "");
-  const auto work = [&](int station) {
-    seed_clerk miller(seed_blending, station);
-    std::string steps = miller.begin();
-    for (int n = 0; n < 12; ++n) steps += miller.deed();
-    return std::pair{company.play(steps), miller.take_all_back()};
-  };
-  const auto done = at_stations(3, work);
-  EXPECT_EQ(company.check(), "");
-  for (const auto& [said, taken_back] : done) {
-    EXPECT_EQ(said, "");
-    EXPECT_EQ(company.play(taken_back), "");
-  }
+  work_and_take_all_back(company, seed_blending);
   const auto lot_is = [](const char* lot, const char* stock, const char* cost) {
     return std::string("open LOT\nenter ") + lot + "\nexpect ONHAND = " + stock + "\nexpect COST = " + cost +
            "\npress F9\n";

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <set>
 #include "get/common.h"
+#include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/tj.h"
 #include "tests/fixtures/session.h"
@@ -17,6 +18,11 @@ struct seed_buyer : testing::Test {
         std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
     if (date.month() == std::chrono::January && date.day() == std::chrono::day(1))
       company.before_sign_on = "today 0102" + std::to_string(static_cast<int>(date.year())) + "\n";
+  }
+
+  void set(std::initializer_list<std::pair<const char*, const char*>> settings) {
+    const int db = company.open();
+    for (const auto& [keyword, value] : settings) ASSERT_TRUE(put_setting(db, keyword, value));
   }
 
   // As a script: "COST" of a lot, and "to come" of an order's line.

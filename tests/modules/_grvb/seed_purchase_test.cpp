@@ -497,9 +497,7 @@ TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
 // 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost, and a bill without
 // tax stays so when its quantity is corrected.
 TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
-  const int db = company.open();
-  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
-    ASSERT_TRUE(put_setting(db, keyword, value));
+  set({{"VAT", "Y"}, {"SEEDTAXRATE", "6"}});
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | T-1 | 7 | CLV12.C3 | 7 | ALF301.A26 | 7 | BRM40.B7 | 1 | FRT\n"
                    "go UP:1\nenter 0.1250\nexpect AM:1 = 0.88\nclick Costs\ngo RA:1\nenter 5\n"
@@ -808,9 +806,7 @@ TEST_F(seed_buyer, gives_no_line_the_commission_tax_of_the_next) {
 // 1000 pounds of a bulk line of 4000 come in a lot: that part gets a line of its own. Tax of 6 % is owed too,
 // and a bill of class 7 adds to the lot's cost alone.
 TEST_F(seed_buyer, follows_the_settings_of_the_company) {
-  const int db = company.open();
-  for (const auto& [keyword, value] : {std::pair{"SPLITBQLINE", "Y"}, {"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
-    ASSERT_TRUE(put_setting(db, keyword, value));
+  set({{"SPLITBQLINE", "Y"}, {"VAT", "Y"}, {"SEEDTAXRATE", "6"}});
   EXPECT_EQ(
       company.play(
           "open BQ\nenter BASIN | 4000 | CLV12\n" + filed + "press F9\n" +
@@ -916,9 +912,7 @@ TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_w
 // 2.5 % of the amount are kept back, and 6 % come on top: of the seed alone, also when the vendor tells
 // another commission.
 TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
-  const int db = company.open();
-  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
-    ASSERT_TRUE(put_setting(db, keyword, value));
+  set({{"VAT", "Y"}, {"SEEDTAXRATE", "6"}});
   EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
                          "pass add it now | Y\nopen VB\nenter BASIN | X-1 | 1000 | ALF301.K1\n"
                          "expect WG = 2225.25\ngo AM:2\nenter -60.00\nexpect WG = 2219.00\ngo AM:2\nenter "
@@ -935,9 +929,7 @@ TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
 
 // 6 % of 1721.61 Canadian dollars are 103.30. At home that is 77.48, which would be 103.31 there.
 TEST_F(seed_buyer, shows_the_tax_in_the_growers_currency_as_he_has_billed_it) {
-  const int db = company.open();
-  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
-    ASSERT_TRUE(put_setting(db, keyword, value));
+  set({{"VAT", "Y"}, {"SEEDTAXRATE", "6"}});
   EXPECT_EQ(
       company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 517 | CLV12.C3\ngo UP:1\n"
                    "enter 3.33\nexpect TO = 103.30\nclick Costs\ngo TX:1\nenter 9.99\nexpect TO = 9.99\n"
@@ -949,9 +941,7 @@ TEST_F(seed_buyer, shows_the_tax_in_the_growers_currency_as_he_has_billed_it) {
 
 // 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
 TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
-  const int db = company.open();
-  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}, {"NONSEEDTAXRATE", "10"}})
-    ASSERT_TRUE(put_setting(db, keyword, value));
+  set({{"VAT", "Y"}, {"SEEDTAXRATE", "6"}, {"NONSEEDTAXRATE", "10"}});
   const std::string shown =
       "go VB\nenter 6001\nexpect @ = Select:\nclick Costs\nexpect TX:1 = 7000.07\nexpect TX:2 = "
       "2.22\nexpect TO = 7058.90\nexpect WG = 131892.23\n";

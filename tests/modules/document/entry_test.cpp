@@ -112,20 +112,7 @@ struct sheets : in_station {
   }
 
   static void on(const char* name, const std::function<void(sheet_block&)>& what) {
-    std::atomic<bool> done{false};
-    std::jthread driver([&] {
-      PWS* const program = current_pws();
-      program->raise(flag::driven);
-      screen(opened::by_name | opened::functions_only, 1, 0, name);
-      if (const pws_scope as(program->child_pws); as.task && is_screen(name)) {
-        what(current_sheet());
-        as.task->raise(flag::closed);
-      } else {
-        ADD_FAILURE() << "no screen " << name;
-      }
-      done = true;
-    });
-    await([&] { return done.load(); });
+    drive(name, [&](PWS*) { what(current_sheet()); });
   }
   static void type(sheet_block& m, const char* label, const std::string& text) {
     labelled(label).put(text);

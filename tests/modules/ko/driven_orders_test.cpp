@@ -20,27 +20,18 @@ struct driven_orders : in_station {
   static std::string walk(const char* screen_name, const char* module, const char* next, const char* label,
                           const char* key) {
     std::string numbers;
-    std::atomic<bool> done{false};
-    std::jthread driver([&] {
-      PWS* const program = current_pws();
-      program->raise(flag::driven);
-      screen(opened::by_name | opened::functions_only, 1, 0, screen_name);
-      if (const pws_scope as(program->child_pws); as.task && is_screen(screen_name)) {
-        const field at = labelled(label);
-        as.task->curprompt = at.prompt;
-        as.task->curline = 1;
-        text_copy_max(as.task->edit_text, key, 99);
-        at.put(key);
-        EXPECT_EQ(call_export(module, "setkey", ""), 0);
-        for (const char* from = "1"; call_export(module, next, from) == 0 && as.task->handover; from = "")
-          numbers +=
-              text_in(read_of(current_database(), T_ORDER, as.task->handover).get(), ko::text::number) + ' ';
-        EXPECT_EQ(call_export(module, "quit", ""), 0);
-        as.task->raise(flag::closed);
-      }
-      done = true;
+    drive(screen_name, [&](PWS* orders) {
+      const field at = labelled(label);
+      orders->curprompt = at.prompt;
+      orders->curline = 1;
+      text_copy_max(orders->edit_text, key, 99);
+      at.put(key);
+      EXPECT_EQ(call_export(module, "setkey", ""), 0);
+      for (const char* from = "1"; call_export(module, next, from) == 0 && orders->handover; from = "")
+        numbers +=
+            text_in(read_of(current_database(), T_ORDER, orders->handover).get(), ko::text::number) + ' ';
+      EXPECT_EQ(call_export(module, "quit", ""), 0);
     });
-    await([&] { return done.load(); });
     return numbers;
   }
 };

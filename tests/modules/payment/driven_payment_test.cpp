@@ -32,26 +32,15 @@ struct driven_payment : in_station {
 
 TEST_F(driven_payment, is_filed_without_a_question_and_handed_over) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
-  mlDMA receipt = 0;
-  std::atomic<bool> done{false};
-  std::jthread driver([&] {
-    PWS* const order = current_pws();
-    order->raise(flag::driven);
-    screen(opened::by_name | opened::functions_only, 1, 0, "CR");
-    if (const pws_scope as(order->child_pws); as.task && is_screen("CR")) {
-      labelled("ME").put("Payment from an order");
-      put_and_call("NM", 1, "BAKER", "name");
-      put_and_call("AM", 1, "2500", "amount");
-      put_and_call("AC", 1, "2300", "account");
-      put_and_call("BL", 1, "1050", "account");
-      EXPECT_EQ(call_export("_grrc", "file", ""), 0);
-      EXPECT_EQ(call_export("_grrc", "quit", ""), 0);
-      as.task->raise(flag::closed);
-    }
-    receipt = order->handover;
-    done = true;
+  const mlDMA receipt = drive("CR", [](PWS*) {
+    labelled("ME").put("Payment from an order");
+    put_and_call("NM", 1, "BAKER", "name");
+    put_and_call("AM", 1, "2500", "amount");
+    put_and_call("AC", 1, "2300", "account");
+    put_and_call("BL", 1, "1050", "account");
+    EXPECT_EQ(call_export("_grrc", "file", ""), 0);
+    EXPECT_EQ(call_export("_grrc", "quit", ""), 0);
   });
-  await([&] { return done.load(); });
   const int db = get_global_record()->main_database;
   const record_ptr r = read_of(db, T_CR, receipt);
   ASSERT_TRUE(r);
