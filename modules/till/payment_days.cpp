@@ -183,7 +183,9 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   if (s.cash && s.cash == before.cash) put_kind_right(payments, s.cash, cards_before, cards_now);
   add_payment(payments, {today(), sign * by_cards, true});
   add_payment(payments, {today(), sign * (now - by_cards), false});
-  if (!payments.empty()) take_kinds_from_rows(payments, rows_of(f.record.get(), s.payment_result), s);
+  const bool was_taken_otherwise = by_cards != sign * more_by_cards;
+  if (was_taken_otherwise && !payments.empty())
+    take_kinds_from_rows(payments, rows_of(f.record.get(), s.payment_result), s);
   return payments;
 }
 

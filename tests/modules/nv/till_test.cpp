@@ -1319,6 +1319,21 @@ TEST(till, taxes_what_is_open_of_a_layaway_on_the_day_when_it_is_fetched) {
             "");
 }
 
+// Two rakes by card, one back for cash, which the office takes back a day later. The card then pays a third.
+TEST(till, leaves_what_was_paid_in_cash_on_its_day_when_a_card_is_charged_more) {
+  shop s;
+  ASSERT_EQ(
+      s.play("today 12302026\nopen POS\ngo QS:1\nenter 2\ngo IN:1\nenter RAKE\npress F7\nexpect NM empty\n"
+             "go NV\nenter 1001\ngo QS:1\nenter 1\npress F10\nexpect NM empty\nclose\n"
+             "today 12312026\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 2\npress F10\nexpect NM empty\n"
+             "close\ntoday 01052027\nopen POS\ngo NV\nenter 1001\ngo QS:1\nenter 3\npress Shift+F11\n"
+             "expect NM empty"),
+      "");
+  EXPECT_EQ(s.posted("12312026")[drawer], 21'40);
+  EXPECT_EQ(s.posted("12312026")[cards], 21'40);
+  EXPECT_EQ(s.posted()[cards], 64'20);
+}
+
 // A hose of New Year's Eve that is paid in the new year, with 8 percent of tax for 7.
 TEST(till, taxes_a_sale_on_the_day_when_it_is_paid) {
   EXPECT_EQ(shop().play("open TAXES\ngo TAX:4\nenter IA-CEDAR | IA | Cedar Hollow | | 01012027 | 8 | 2100\n"
