@@ -176,13 +176,14 @@ void take_test_back(record_buffer* r, const std::string& given, test_reader as_t
 }
 
 void find_place_again(const record_buffer* r, test_reader as_text, std::span<const int> columns,
-                      std::string& over, const std::string& under) {
+                      std::string& over, const std::string& under, const std::string& of_older_blend) {
   if (under.empty()) return;
   const int line =
       under == oldest ? last_test(r, columns) + 1 : line_of_test(r, under, as_text, columns, which::newest);
   if (line) over = test_above(r, line, as_text);
+  const int older = line_of_test(r, of_older_blend, as_text, columns, which::newest);
+  if (older && line_of_test(r, over, as_text, columns) >= older) over = test_above(r, older, as_text);
 }
-
 }
 
 void take_tests_back(record_buffer* r, given_tests& g) {
@@ -191,9 +192,10 @@ void take_tests_back(record_buffer* r, given_tests& g) {
   take_test_back(r, g.purity, purity_as_text, purity_columns, g.over_purity, g.under_purity);
 }
 
-void find_place_again(const record_buffer* r, given_tests& g) {
-  find_place_again(r, germination_as_text, germination_columns, g.over_germination, g.under_germination);
-  find_place_again(r, purity_as_text, purity_columns, g.over_purity, g.under_purity);
+void find_place_again(const record_buffer* r, given_tests& g, const given_tests& by_older_blend) {
+  find_place_again(r, germination_as_text, germination_columns, g.over_germination, g.under_germination,
+                   by_older_blend.germination);
+  find_place_again(r, purity_as_text, purity_columns, g.over_purity, g.under_purity, by_older_blend.purity);
 }
 
 // Weeds, other crops, components ----------------------------------------------------------------------------

@@ -39,7 +39,8 @@ struct given_tests {
 };
 void take_tests_back(record_buffer* lot, given_tests&);
 // Others may have tested the lot since that was done: the older test still tells where the blend's belongs.
-void find_place_again(const record_buffer* lot, given_tests&);
+// An older blend may have been taken up again before it: its test stands below.
+void find_place_again(const record_buffer* lot, given_tests&, const given_tests& by_older_blend);
 
 // Weeds, other crops, components ----------------------------------------------------------------------------
 

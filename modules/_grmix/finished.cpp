@@ -71,7 +71,7 @@ bool has_same_seed(const record_buffer* a, const record_buffer* b) {
 
 // Tests -----------------------------------------------------------------------------------------------------
 
-// Seed in the lot that was never tested counts like the blend.
+// Seed in the lot that was never tested counts like the blend. A blend that wasn't tells the lot nothing.
 seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
   if (old.germination == 0) {
     old.germination = blend.germination;
@@ -87,6 +87,8 @@ seed_tests mixed(const seed_tests& blend, seed_tests old, double old_share) {
   for (double seed_tests::*test : {&seed_tests::purity, &seed_tests::germination, &seed_tests::hard,
                                    &seed_tests::weed, &seed_tests::other, &seed_tests::hard_inert})
     all.*test = blend.*test * (1 - old_share) + old.*test * old_share;
+  if (blend.germination == 0) all.germination = 0;
+  if (blend.purity == 0) all.purity = 0;
   return all;
 }
 
@@ -399,6 +401,18 @@ bool keep_telling(int db, const blend_of_lot& b, mlDMA lot) {
   return rcwrtd(db, sheet);
 }
 
+given_tests newest_by(std::vector<blend_of_lot>& blends, const blend_order& before, mlDMA lot) {
+  std::ranges::sort(blends, {}, &blend_of_lot::stands);
+  given_tests newest;
+  for (const blend_of_lot& b : blends) {
+    if (b.stands >= before) break;
+    const given_tests given = telling_in(b.sheet, lot).tests;
+    if (!given.germination.empty()) newest.germination = given.germination;
+    if (!given.purity.empty()) newest.purity = given.purity;
+  }
+  return newest;
+}
+
 // The lot is told anew by the blend, and by those after it. `was` and `is`: the versions that stand in the
 // books. False: a later blend is locked.
 bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const record_buffer* is,
@@ -419,6 +433,7 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
                             : !was     ? stands
                             : !is      ? stood
                                        : std::min(stood, stands);
+  const given_tests by_older_blend = newest_by(all, first, address);
   std::erase_if(all, [&](const blend_of_lot& b) { return b.stands < first; });
   if (only_takes && all.empty()) return true;
   for (blend_of_lot& b : all) b.told = telling_in(b.sheet, address);
@@ -431,7 +446,7 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
     if (b.other || was)
       take_back(r.get(), b.told);
     else
-      find_place_again(r.get(), b.told.tests);
+      find_place_again(r.get(), b.told.tests, by_older_blend);
   }
   std::ranges::sort(all, {}, &blend_of_lot::stands);
   for (blend_of_lot& b : all) {

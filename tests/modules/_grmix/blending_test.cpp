@@ -377,6 +377,10 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
     ASSERT_EQ(company.play(find(number) + undone("V") + find(number) + undone("U")), "");
     EXPECT_EQ(told(), by_three) << number;
   }
+  ASSERT_EQ(company.play(find("B801") + undone("V") + find("B803") + undone("V") + find("B801") +
+                         undone("U") + find("B803") + undone("U")),
+            "");
+  EXPECT_EQ(told(), by_three);
   const std::string correct = "press F10\nexpect IF:1 empty\n";
   ASSERT_EQ(company.play("pass Split this line | N\n" + find("B801") + "go QF:1\nenter 900\n" + correct +
                          find("B801") + "go QF:1\nenter 600\n" + correct),
@@ -392,6 +396,17 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
             "");
   EXPECT_EQ(told(), by_three);
   EXPECT_EQ(company.check(), "");
+}
+
+// Its tests say nothing: the lot doesn't become impure by it.
+TEST_F(blender, leaves_the_tests_of_a_lot_into_which_untested_seed_is_blended) {
+  const std::vector<std::string> before = read_lot("PLOT1.P1");
+  ASSERT_EQ(company.play("pass Quantity on Hand\nopen BLEND\ngo IF:1\nenter ALF301.A28 | 1000\ngo IT:1\n"
+                         "enter PLOT1.P1\n" +
+                         filed),
+            "");
+  const std::vector<std::string> now = read_lot("PLOT1.P1");
+  for (const int test : {0, 1, 2}) EXPECT_EQ(now[test], before[test]);
 }
 
 // A cost that was told holds for the right lot, also when the blend has been filed with the wrong one. Told
