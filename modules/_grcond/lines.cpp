@@ -333,10 +333,11 @@ void forget_seed_in(const sheet_block& m, int line, const former_goods& before) 
 }
 
 // What goes in brings with it what its process lets come out, and what that costs. On a filed sheet somebody
-// has seen to that, unless it is all that is missing of what is moved.
+// has seen to that, unless it is all that is missing of what is moved, or nothing comes out at all.
 void follow_seed_in(const sheet_block& m, int line, const former_goods& before) {
   const bool is_new = !m.doc_address, composes = m.screen->mode == composing,
-             is_missing = copies_quantity(m) && !m.to.item.link(line) && all_others_come_out(m, line);
+             is_missing = copies_quantity(m) ? !m.to.item.link(line) && all_others_come_out(m, line)
+                                             : !m.to.item.link(first_filled(m.to));
   if (!composes && (is_new || is_missing || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
   if (before.is_all_that_went_in) let_all_out(m, line);
@@ -360,7 +361,7 @@ void follow_seed_out(const sheet_block& m, int line, const former_goods& before)
   count_safflower_by_loss(m, m.to.goods(line));
 }
 
-// A wrong variety was emptied where seed is moved: that is still the same.
+// A wrong variety was emptied where all that goes in comes out: it is still the same seed.
 void move_as_it_went_in(const sheet_block& m, int line, const typed_cells& place) {
   place.put(line);
   propose(m, line, false);
@@ -442,7 +443,7 @@ int item_field() {
   if (is_from) forget_seed_in(m, line, before);
   if (!at.item.link(line)) {
     m.typed_over.keep(at.columns(), line);
-    if (!is_from && has_type(m, "7") && before.is_all_that_went_in) move_as_it_went_in(m, line, place_told);
+    if (!is_from && before.is_all_that_went_in) move_as_it_went_in(m, line, place_told);
     inherit_anew(m, before.heirs);
     if (is_from || !is_like_load_above(m, line)) go_past_empty_line(m, at);
     return 0;

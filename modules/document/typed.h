@@ -13,6 +13,7 @@
 // like any other: a filed document still knows what was typed. On the copy of a line (Ctrl+G) it holds until
 // other goods are typed there.
 #pragma once
+#include <functional>
 #include <vector>
 #include "fields.h"
 #include "slotio/typed_marks.h"
@@ -38,6 +39,8 @@ void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // field that is typed over. It comes back there when that was a mistake, and is emptied.
 void keep_usual(field, int line);
 bool put_usual_back(field, int line);  // false: there was none
+// The usual is another one now, as for more acres.
+void change_usual(field, int line, const std::function<std::string(const std::string&)>& changed);
 void forget_usual(field, int line);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);

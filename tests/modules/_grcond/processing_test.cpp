@@ -482,12 +482,15 @@ TEST_F(seed_plant, leaves_what_comes_out_beside_its_seed_also_behind_bags) {
       "");
 }
 
-// Of what was moved, the alfalfa was wrong, and the brome was forgotten.
+// Of what was moved, the alfalfa was wrong, and the brome was forgotten. Then the wrong lot was cleaned.
 TEST_F(seed_plant, lets_out_what_goes_into_a_filed_sheet_later) {
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26 | 1000\npress F11\n"
                          "expect @ = Select:\ngo IF:1\npress Ctrl+A Delete Enter\ngo IF:1\nenter CLV12.C3\n"
                          "expect IT:1 = CLV12.C3\nexpect QT:1 = 1000\ngo IF:2\nenter BRM40.B7 | 70\n"
-                         "expect IT:2 = BRM40.B7\nexpect QT:2 = 70\n"),
+                         "expect IT:2 = BRM40.B7\nexpect QT:2 = 70\npress F10\nexpect @ = Add:\n"
+                         "enter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo QT:1\nenter 900\npress F11\n"
+                         "expect @ = Select:\ngo IF:1\npress Ctrl+A Delete Enter\ngo IF:1\n"
+                         "enter ALF301.A26\nexpect IT:1 = ALF301.A26\n"),
             "");
 }
 
@@ -2368,6 +2371,7 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "enter 7\ngo IF:1\nenter ALF301.A26 | 1000\ngo TLO:1\nenter WH3\n" +
           mistyped("QT:1", "70", "1000") + mistyped("IT:1", "BRM40.B7", "ALF301.A26") +
           "go PR\nenter 5\nexpect IT:1 empty\ngo PR\nenter 7\nexpect TLO:1 = WH3\n" + filed +
+          "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + mistyped("IT:1", "BRM40.B7", "ALF301.A26") + filed +
           "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
           "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
           "expect LD:2 = 12162026\n" +

@@ -1492,16 +1492,18 @@ TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
 // 200 and 100 pounds are still to be blended. So they are when a share or the acres were a mistake.
 TEST_F(blender, blends_what_a_bill_says_again_where_a_wrong_entry_was_emptied) {
   const std::string as_told = "expect QF:1 = 200\nexpect QF:2 = 100\nexpect QT:1 = 300\n";
-  EXPECT_EQ(company.play("pass Quantity on Hand\npass Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
-                         "enter ALF301 | 200\n"
-                         "enter CLV12 | 100\ngo IT:1\nenter PLOT1\n" +
-                         filed + "go BM\nenter B801\ngo PF:2\nenter 35\nexpect QF:1 = 190.4857\n" +
-                         emptied("PF:2") + as_told + "go QF:2\nenter 1000\nexpect QT:1 = 1200\n" +
-                         emptied("QF:2") + as_told + "go AC\nenter 7\nmessage Multiply\nanswer Y\n" +
-                         "expect QF:1 = 1400\n" + emptied("AC") + as_told +
-                         "go QF:1\nenter 150\nmessage Split this line\nanswer Y\nexpect QF:2 = 50\n" +
-                         emptied("QF:2") + "expect QF:2 empty\nexpect QT:1 = 250\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass Quantity on Hand\npass Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                   "enter ALF301 | 200\n"
+                   "enter CLV12 | 100\ngo IT:1\nenter PLOT1\n" +
+                   filed + "go BM\nenter B801\ngo PF:2\nenter 35\nexpect QF:1 = 190.4857\n" +
+                   emptied("PF:2") + as_told + "go QF:2\nenter 1000\nexpect QT:1 = 1200\n" + emptied("QF:2") +
+                   as_told + "go QF:2\nenter 1000\ngo AC\nenter 7\nmessage Multiply\n" +
+                   "answer Y\nexpect QF:1 = 1400\nexpect QF:2 = 7000\n" + emptied("QF:2") +
+                   "expect QF:2 = 700\n" + emptied("AC") + as_told +
+                   "go QF:1\nenter 150\nmessage Split this line\nanswer Y\nexpect QF:2 = 50\n" +
+                   emptied("QF:2") + "expect QF:2 empty\nexpect QT:1 = 250\n"),
+      "");
 }
 
 // Shares and the finished quantity alone tell what goes in, whichever comes first. A slip isn't a loss.
