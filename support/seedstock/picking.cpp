@@ -1,5 +1,6 @@
 #include "picking.h"
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <utility>
@@ -324,20 +325,60 @@ std::vector<std::string> variety_row(const record_buffer* r) {
 
 // Boxes -----------------------------------------------------------------------------------------------------
 
-static std::string lines_about_lots(const seed_goods& variety, const std::string& unit,
-                                    const std::string& place) {
+// Whoever looks up what there is wants to see it at a glance: 440,120 and not 440,119.9980, which a
+// conversion of bushels gives.
+static std::string quantity_in_box(double quantity, const std::string& unit) {
+  const amount step = std::abs(quantity) < 100 ? 1 : quantity_one / 100;
+  const amount rounded = std::llround(quantity * quantity_one / static_cast<double>(step)) * step;
+  std::string digits = rounded ? trimmed(pictured("###,###,###^####", rounded)) : "0";
+  return num_text_trim_zeros(digits.data()) + (" " + uomtoa(unit));
+}
+
+using box_row = std::array<std::string, 6>;
+
+// The first row has the titles. A column that has nothing below its title is left out.
+static std::string table_of(const std::vector<box_row>& rows) {
+  constexpr int letter = 8, gap = 14;
+  constexpr std::size_t first_figure = 3, last_figure = 4;
+  box_row place;
+  int left = 0;
+  for (std::size_t column = 0; column < place.size(); ++column) {
+    std::size_t longest = 0;
+    for (std::size_t n = 1; n < rows.size(); ++n) longest = std::max(longest, rows[n][column].size());
+    if (!longest) continue;
+    const int right = left + letter * static_cast<int>(std::max(longest, rows[0][column].size()));
+    const bool is_figure = column >= first_figure && column <= last_figure;
+    place[column] = is_figure ? "{{r" + std::to_string(right) + "}}" : "{{x" + std::to_string(left) + "}}";
+    left = right + gap;
+  }
   std::string text;
-  for (const lot_row& r : rows_of(variety, unit, "DRM")) {
-    if (!place.empty() && !same_package(SeparateHowpak(r.place).package, SeparateHowpak(place).package))
-      continue;
-    text += line_break + r.number + "  " + r.place + "  " + quantity_in_list(r.on_hand, r.unit) + ", free " +
-            quantity_in_list(r.available, r.unit) + (r.status.empty() ? "" : "  " + r.status);
+  for (const box_row& row : rows) {
+    const bool titles = &row == &rows[0];
+    text += std::string(line_break) + (titles ? "{{a=0}}" : "");
+    for (std::size_t column = 0; column < row.size(); ++column)
+      if (!place[column].empty()) text += place[column] + row[column];
+    if (titles) text += "{{x0,y15,hl" + std::to_string(left - gap) + "}}{{a=}}";
   }
   return text;
 }
 
-static void show_box(const std::string& text) {
-  show_message(message::about_record, with_backslashes(text).c_str(), 0, 0, "", "");
+static std::string table_of_lots(const seed_goods& variety, const std::string& unit,
+                                 const std::string& place) {
+  std::vector<box_row> rows{{"Lot", "Package", "Location", "On Hand", "Available", "Status"}};
+  for (const lot_row& r : rows_of(variety, unit, "DRM")) {
+    const packing p = SeparateHowpak(r.place);
+    if (place.empty() || same_package(p.package, SeparateHowpak(place).package))
+      rows.push_back({r.number, p.package, p.location, quantity_in_box(r.on_hand, r.unit),
+                      quantity_in_box(r.available, r.unit), r.status});
+  }
+  return rows.size() > 1 ? table_of(rows) : "";
+}
+
+static void show_box(const record_buffer* variety, const std::string& text) {
+  show_message(
+      message::about_record,
+      with_backslashes("{{a=0,c=blue}}" + SeedBuildDescription(variety) + "{{a=,c=}}" + text).c_str(), 0, 0,
+      "", "");
 }
 
 void inv_popup(const seed_goods& of, const std::string& unit, const std::string& place) {
@@ -345,14 +386,17 @@ void inv_popup(const seed_goods& of, const std::string& unit, const std::string&
   const seed_goods variety(of.variety());
   const std::string in = unit.empty() ? variety.unit() : unit;
   const variety_figures f = get_inv_consignedf(variety, in);
-  show_box(SeedBuildDescription(of.variety()) + line_break + "On hand " + quantity_in_list(f.on_hand, in) +
-           line_break + "Committed " + quantity_in_list(f.committed, in) + line_break + "Expected " +
-           quantity_in_list(f.expected, in) + line_break + "Available " +
-           quantity_in_list(f.available(), in) + lines_about_lots(variety, in, place));
+  const std::string lots = table_of_lots(variety, in, place);
+  const auto line = [&](const char* title, double quantity) {
+    return std::string(line_break) + "{" + title + "} {{r190}}" + quantity_in_box(quantity, in);
+  };
+  show_box(of.variety(), line("On Hand:", f.on_hand) + line("Committed:", f.committed) +
+                             line("Expected:", f.expected) + line("Available:", f.available()) +
+                             (lots.empty() ? "" : line_break + lots));
 }
 
 void lots_popup(const seed_goods& of) {
   if (!of.variety() || current_pws()->has(flag::driven)) return;
-  const std::string lots = lines_about_lots(seed_goods(of.variety()), "", "");
-  show_box(SeedBuildDescription(of.variety()) + (lots.empty() ? std::string(line_break) + "No lots" : lots));
+  const std::string lots = table_of_lots(seed_goods(of.variety()), "", "");
+  show_box(of.variety(), lots.empty() ? std::string(line_break) + "No lots" : lots);
 }

@@ -64,7 +64,7 @@ TEST_F(seed_documents, commit_what_their_open_lines_say) {
   EXPECT_EQ(GetVarietyAvailable("soy"), -370);
   EXPECT_EQ(GetVarietyAvailable("RYE"), no_such_variety);
   lots_popup(soy);
-  EXPECT_NE(shown_texts().find(", free -100.0000 "), std::string::npos) << "of lot A";
+  EXPECT_NE(shown_texts().find("0 Lb-100 Lb\n"), std::string::npos) << "of lot A";
 }
 
 TEST_F(seed_documents, are_listed_by_their_ship_date) {

@@ -844,7 +844,7 @@ TEST_F(blender, offers_templates_bills_and_what_there_is_of_a_component) {
                          "go BN\ntype *\npress Enter\nexpect BN = DEER\nexpect IF:2 = CLV12\npress F6\n"
                          "go BM\ntype *\npress Enter\nexpect BM = B802\nexpect NA = RUSK\nexpect QF:2 = 40\n"
                          "go BM\nenter B801\nmessage isn't a Bill of Materials\nanswer\ngo BM\nenter B8\n"
-                         "expect BM = B802\ngo IF:1\npress F5\nmessage Available 61,250.0000 Lb\n"),
+                         "expect BM = B802\ngo IF:1\npress F5\nmessage Available: 61,250 Lb\n"),
             "");
 }
 

@@ -451,7 +451,7 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
                     "enter BASIN | X-1\nclick Receiving\ngo BQ:1\ntype *\npress Space Down Down Space Enter\n"
                     "expect IN:1 = ALF301\nexpect QR:2 = 77\nexpect at BQ:3\ngo BQ:2\npress F1\n"
                     "expect screen BQ\nexpect IN:1 = BRM40\npress F9\ngo IN:2\nenter BRM40.B7\ngo IN:2\n"
-                    "press F5\nmessage On hand 15,300.0000 Lb\npress Esc\ngo IN:2\npress F1\n"
+                    "press F5\nmessage On Hand: 15,300 Lb\npress Esc\ngo IN:2\npress F1\n"
                     "expect screen LOT\nexpect CODE = B7\npress F9\ngo IN:1\nenter ALF301.A26\n" +
                     filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "500"),
                 "IRIS"),
@@ -629,7 +629,7 @@ TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
                        "answer Y\nexpect BQ = 3002\n" +
                        filed + "go BQ\nenter 3001\n" + undone("V") +
                        "press F9\nopen VB\nenter BASIN | V-1\ngo IN:1\nenter CLV12.C3\ngo IN:1\npress F5\n"
-                       "message Expected 5,000.0000 Lb\n",
+                       "message Expected: 5,000 Lb\n",
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
