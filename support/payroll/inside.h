@@ -1,5 +1,6 @@
 // For the files of this library.
 #pragma once
+#include <span>
 #include "paycheck.h"
 #include "pws.h"
 #include "slotio/accounts.h"
@@ -41,7 +42,7 @@ void count_typed_taxes(paycheck&, const pay_rules&, const record_buffer* employe
 tax_tables tables_for(const paycheck&, const pay_rules&, int db);
 amount gross_of_year(const record_buffer* employee);  // that taxes go by, of the earlier checks
 
-// totals.cpp: what a check adds to its employee. One line a text of py::text::added:
+// added.cpp: what a check adds to its employee. One line a text of py::text::added:
 //
 //   "T-24 130000"   the total of the year at the fixed place -24
 //   "D3 5000"       the employee's deduction line 3, this year
@@ -81,6 +82,16 @@ added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);
 // False: its time ticket has other lines by now than those that it has paid.
 bool is_as_filed(const record_buffer* stored, const paycheck& read);
+
+std::span<const fixed_place> year_totals();  // the places of his record that are sums of the year
+constexpr std::uint16_t any_day = 0xFFFF;
+std::uint16_t first_day(int year);
+// The record gets the totals of that year's checks, but for `except`, in place of its own.
+void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA except);
+// The latest standing check up to a day, and how many of its month there are. `also_day` is that of a check
+// that is about to be filed.
+void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
+                    std::uint16_t also_day = 0, bool also_counts = false);
 
 // Inside the change: the employee gets it. `day` and `itself` are those of the check.
 bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t day, mlDMA itself);

@@ -11,176 +11,41 @@
 #include "inside.h"
 #include "rightskit/rightskit.h"
 
-void added_amounts::add(char to, const std::string& key, amount value) {
-  if (!value) return;
-  for (added_line& line : lines)
-    if (line.to == to && line.key == key) {
-      line.value += value;
-      return;
-    }
-  lines.push_back({to, key, value});
-}
-
-amount added_amounts::of(char to, const std::string& key) const {
-  for (const added_line& line : lines)
-    if (line.to == to && line.key == key) return line.value;
-  return 0;
-}
-
-namespace {
-
-constexpr fixed_place year_totals[] = {emp::fixed::gross,
-                                       emp::fixed::federal_tax,
-                                       emp::fixed::state_tax,
-                                       emp::fixed::local_tax,
-                                       emp::fixed::fc_tax,
-                                       emp::fixed::sd_tax,
-                                       emp::fixed::other_deductions,
-                                       emp::fixed::net,
-                                       emp::fixed::exempt_federal,
-                                       emp::fixed::prepaid,
-                                       emp::fixed::me_tax,
-                                       emp::fixed::before_tax,
-                                       emp::fixed::exempt_fc,
-                                       emp::fixed::exempt_me,
-                                       emp::fixed::exempt_fc3,
-                                       emp::fixed::exempt_state,
-                                       emp::fixed::exempt_sd,
-                                       emp::fixed::exempt_su,
-                                       emp::fixed::exempt_local,
-                                       emp::fixed::su_tax,
-                                       emp::fixed::ei_tax,
-                                       emp::fixed::reimbursements,
-                                       emp::fixed::before_tax_1,
-                                       emp::fixed::fc3,
-                                       emp::fixed::su_employer,
-                                       emp::fixed::before_tax_2,
-                                       emp::fixed::before_tax_3,
-                                       emp::fixed::before_tax_4,
-                                       emp::fixed::before_tax_5,
-                                       emp::fixed::ot1_tax,
-                                       emp::fixed::ot1_employer,
-                                       emp::fixed::ot2_tax,
-                                       emp::fixed::ot2_employer,
-                                       emp::fixed::health};
-constexpr fixed_place plan_totals[before_tax_flag::plan_count] = {
-    emp::fixed::before_tax_1, emp::fixed::before_tax_2, emp::fixed::before_tax_3, emp::fixed::before_tax_4,
-    emp::fixed::before_tax_5};
-
-// The plan's own code, where the line names none.
-std::string year_end_code(const deduction_line& line) {
-  constexpr const char* of_plan[before_tax_flag::plan_count] = {"D", "W", "", "C", "T"};
-  if (!line.year_end_code.empty()) return line.year_end_code;
-  for (int n = 0; n < before_tax_flag::plan_count; ++n)
-    if (line.flags & 1u << (before_tax_flag::first_plan + n)) return of_plan[n];
-  return "";
-}
-
-void add_deduction(added_amounts& added, const deduction_line& line, const std::string& code) {
-  if (line.deduction) added.add('D', std::to_string(line.deduction), line.value);
-  if (!code.empty()) added.add('C', code, line.value);
-}
-
-void add_by_account(added_amounts& added, mlDMA account, amount value) {
-  auto known = std::ranges::find(added.accounts, account);
-  if (known == added.accounts.end()) known = added.accounts.insert(known, account);
-  added.add('A', std::to_string(known - added.accounts.begin() + 1), value);
-}
-
-void add_taxes(added_amounts& added, const paycheck& check) {
-  for (int n = 0; n < payroll_taxes; ++n) {
-    const payroll_tax_data& kind = payroll_tax_table[n];
-    const paycheck_tax& tax = check.taxes[n];
-    if (kind.withheld_total.width) added.add_total(kind.withheld_total, tax.withheld);
-    if (kind.employer_total.width && tax.owed.account) added.add_total(kind.employer_total, tax.employer);
-    if (kind.exempt_total.width) added.add_total(kind.exempt_total, free_of(check.sums, n));
-    added.add('L', limit_of(check, n), tax.beyond);
-  }
-  for (const payroll_tax n : limited_taxes) {
-    const paycheck_tax& tax = check.taxes[n];
-    const amount wages = check.sums.taxable_gross - free_of(check.sums, n);
-    if (tax.withheld || tax.employer)
-      added.add('L', within_limit + limit_of(check, n), wages - tax.beyond - tax.left_out);
-  }
-}
-
-}
-
-std::string limit_of(const paycheck& check, int tax) {
-  const bool is_federal = tax == FI || tax == EI || tax == FC || tax == ME || tax == FC3;
-  return std::to_string(tax + 1) + (is_federal ? "" : check.state);
-}
-
-added_amounts added_by(const paycheck& check) {
-  using total = emp::fixed;
-  const pay_sums& sums = check.sums;
-  added_amounts added;
-  added.add_total(total::gross, check.wages_paid + check.ticket_pay);
-  added.add_total(total::net, check.net);
-  added.add_total(total::prepaid, sums.prepaid);
-  added.add_total(total::reimbursements, sums.reimbursement);
-  added.add_total(total::before_tax, sums.before_tax);
-  added.add_total(total::other_deductions, sums.after_tax);
-  added.add_total(total::health, sums.health);
-  add_taxes(added, check);
-  for (int n = 0; n < before_tax_flag::plan_count; ++n) added.add_total(plan_totals[n], sums.plans[n]);
-
-  for (const deduction_line& line : check.before_tax) add_deduction(added, line, year_end_code(line));
-  for (const deduction_line& line : check.after_tax) {
-    add_deduction(added, line, line.year_end_code);
-    if (line.value) add_by_account(added, line.owed.account, line.value);
-  }
-  for (const deduction_line& line : check.employer) add_deduction(added, line, line.year_end_code);
-  for (const wage_line& line : check.wages)
-    if (line.deduction && !(line.kind & (pay_kind::sick | pay_kind::vacation)))
-      added.add('D', std::to_string(line.deduction), line.pay());
-
-  added.add('V', "", sums.vacation_hours);
-  added.add('S', "", sums.sick_hours);
-  added.add('M', "", check.counts_in_month);
-  added.add('H', "", sums.hours);
-  added.add('H', "O", sums.other_hours);
-  return added;
-}
-
-void add_leaving(added_amounts& added, const record_buffer* employee, std::uint16_t day) {
-  added.add('E', "", day);
-  added.add('E', "L", fixed_int(employee, emp::fixed::terminated));
-  added.add('E', "R", fixed_int(employee, emp::fixed::rehired));
-}
-
-// The lines of who is spared the withholding are marked as free of it, whatever they are free of themselves.
-void add_counted_deductions(added_amounts& added, const paycheck& check, const record_buffer* employee) {
-  constexpr std::uint32_t free = payroll_tax_table[FI].exempt | before_tax_flag::untaxed;
-  if (!(usual_exemptions(employee) & free)) return;
-  for (const deduction_line& line : check.before_tax) {
-    if (!line.deduction || !(exemptions_of(line.flags) & free)) continue;
-    const std::string own = text_in(employee, emp::text::deduction_flags, line.deduction);
-    if (!(exemptions_of(flags_from_text(own.c_str())) & free)) added.add('F', "", line.value);
-  }
-}
-
-added_amounts read_added(const record_buffer* stored) {
-  added_amounts added;
-  for (int n = 1; n <= occ_count(stored, py::text::added); ++n) {
-    const std::string line = text_in(stored, py::text::added, n);
-    const std::size_t blank = line.rfind(' ');
-    if (blank == std::string::npos || !blank) continue;
-    added.lines.push_back({line[0], line.substr(1, blank - 1), text_to_int64(line.c_str() + blank + 1)});
-  }
-  for (int n = 1; n <= occ_count_values(stored, py::value::added_account); ++n)
-    added.accounts.push_back(occ_value(stored, py::value::added_account, n));
-  return added;
-}
-
-void put_added(record_buffer* stored, const added_amounts& added) {
-  std::string all;
-  for (const added_line& line : added.lines)
-    all += (all.empty() ? "" : "\xFF") + (line.to + line.key) + ' ' + std::to_string(line.value);
-  occ_put_text(stored, py::text::added, 0, all.c_str());
-  for (std::size_t n = added.accounts.size(); n; --n)
-    occ_put_value(stored, py::value::added_account, static_cast<int>(n), added.accounts[n - 1]);
-}
+static constexpr fixed_place sums_of_year[] = {emp::fixed::gross,
+                                               emp::fixed::federal_tax,
+                                               emp::fixed::state_tax,
+                                               emp::fixed::local_tax,
+                                               emp::fixed::fc_tax,
+                                               emp::fixed::sd_tax,
+                                               emp::fixed::other_deductions,
+                                               emp::fixed::net,
+                                               emp::fixed::exempt_federal,
+                                               emp::fixed::prepaid,
+                                               emp::fixed::me_tax,
+                                               emp::fixed::before_tax,
+                                               emp::fixed::exempt_fc,
+                                               emp::fixed::exempt_me,
+                                               emp::fixed::exempt_fc3,
+                                               emp::fixed::exempt_state,
+                                               emp::fixed::exempt_sd,
+                                               emp::fixed::exempt_su,
+                                               emp::fixed::exempt_local,
+                                               emp::fixed::su_tax,
+                                               emp::fixed::ei_tax,
+                                               emp::fixed::reimbursements,
+                                               emp::fixed::before_tax_1,
+                                               emp::fixed::fc3,
+                                               emp::fixed::su_employer,
+                                               emp::fixed::before_tax_2,
+                                               emp::fixed::before_tax_3,
+                                               emp::fixed::before_tax_4,
+                                               emp::fixed::before_tax_5,
+                                               emp::fixed::ot1_tax,
+                                               emp::fixed::ot1_employer,
+                                               emp::fixed::ot2_tax,
+                                               emp::fixed::ot2_employer,
+                                               emp::fixed::health};
+std::span<const fixed_place> year_totals() { return sums_of_year; }
 
 // Into and out of an employee's record ----------------------------------------------------------------------
 
@@ -300,14 +165,14 @@ void put_employment(record_buffer* employee, amount terminated, amount rehired) 
 // Unless his record has been given other dates since.
 void take_leaving_back(record_buffer* employee, const added_amounts& added) {
   const amount left = added.of('E', "");
-  const bool as_filed = fixed_int(employee, emp::fixed::terminated) == left &&
-                        !fixed_int(employee, emp::fixed::rehired);
+  const bool as_filed =
+      fixed_int(employee, emp::fixed::terminated) == left && !fixed_int(employee, emp::fixed::rehired);
   if (left && as_filed) put_employment(employee, added.of('E', "L"), added.of('E', "R"));
 }
 
 void clear_year(record_buffer* employee) {
   using text = emp::text;
-  for (const fixed_place place : year_totals) put_fixed_int(employee, place, 0);
+  for (const fixed_place place : year_totals()) put_fixed_int(employee, place, 0);
   for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
     if (!is_leave(text_in(employee, text::deduction_type, n)))
       occ_put_text2(employee, text::deduction_taken, n, "");
@@ -317,12 +182,12 @@ void clear_year(record_buffer* employee) {
   occ_put_value(employee, emp::value::other_account, 0, 0);
 }
 
+}
+
 std::uint16_t first_day(int year) { return date_text_to_day(("0101" + std::to_string(year)).c_str()); }
 
-constexpr std::uint16_t any_day = 0xFFFF;
-
-void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to,
-                    const std::function<void(const record_buffer*)>& each) {
+static void for_each_check(int db, mlDMA employee, std::uint16_t from, std::uint16_t to,
+                           const std::function<void(const record_buffer*)>& each) {
   index_cursor checks(db, py::table, py::index::employee);
   for (mlDMA at = checks.is(employee).is(0).from(from).first(); at; at = checks.next()) {
     const record_ptr check(rcred(db, at));
@@ -337,8 +202,6 @@ void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA ex
   for_each_check(db, address, first_day(year), last, [&](const record_buffer* check) {
     if (head_of(check)->address != except) add_of_year(employee, read_added(check), 1);
   });
-}
-
 }
 
 // Of a line whose limit is for good, each check that stands counts, of whichever year.
@@ -362,11 +225,8 @@ std::vector<amount> deductions_taken(int db, const record_buffer* employee, mlDM
   return taken;
 }
 
-namespace {
-
-// The latest standing check up to a day, and how many of its month there are.
 void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
-                    std::uint16_t also_day = 0, bool also_counts = false) {
+                    std::uint16_t also_day, bool also_counts) {
   index_cursor checks(db, py::table, py::index::employee);
   std::uint16_t last = also_day;
   char month[12] = "", other[12] = "";
@@ -393,6 +253,8 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
   put_fixed_int(employee, emp::fixed::last_check, last);
   put_fixed_int(employee, emp::fixed::checks_this_month, count);
 }
+
+namespace {
 
 // What other lines of a time ticket would change. Taxes and accounts may have been corrected in the journal.
 bool follows_lines(const added_line& line) {
@@ -706,7 +568,7 @@ std::string lines_over_limit(int db, const paycheck& check, const record_buffer*
 }
 
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
-  for (const fixed_place place : year_totals) put_fixed_int(copy, place, 0);
+  for (const fixed_place place : year_totals()) put_fixed_int(copy, place, 0);
   for (const int list : {beyond.code, beyond.sum}) occ_put_text(copy, list, 0, "");
   bool passed = false;  // those behind it on its own day were filed later
   for_each_check(copy->database, address, first_day(year_of(day)), day, [&](const record_buffer* check) {
@@ -752,99 +614,4 @@ void count_in(record_buffer* employee, const paycheck& check) {
   const auto counted = same_month ? fixed_int(employee, emp::fixed::checks_this_month) : 0;
   put_fixed_int(employee, emp::fixed::checks_this_month, counted + check.counts_in_month);
   put_fixed_int(employee, emp::fixed::last_check, check.check_day);
-}
-
-// All employees ---------------------------------------------------------------------------------------------
-
-static std::vector<mlDMA> all_employees(int db) {
-  std::vector<mlDMA> all;
-  for_each_record(db, emp::table, [&](const record_buffer* r) { all.push_back(head_of(r)->address); });
-  return all;
-}
-
-bool repost_payroll(int db, int year) {
-  return all_or_nothing(db, [&] {
-    for (const mlDMA address : all_employees(db)) {
-      record_ptr employee(rcredl(db, address));
-      if (!employee) return false;
-      add_year(db, employee.get(), address, year, 0);
-      put_last_check(db, employee.get(), address, any_day, 0);
-      if (!rcwrtd(db, employee)) return false;
-    }
-    char now[12] = "";
-    const std::uint16_t day = year == year_of(today()) ? today() : first_day(year);
-    return put_default_text(db, defaults::settings::totals_reposted, date_day_to_mmddyyyy(day, now));
-  });
-}
-
-// All that the year's checks make of a record, by name.
-static std::map<std::string, amount> summed_up(const record_buffer* employee) {
-  using text = emp::text;
-  std::map<std::string, amount> sums;
-  for (const fixed_place place : year_totals)
-    sums["T" + std::to_string(place.field)] = fixed_int(employee, place);
-  for (int n = 1; n <= occ_count(employee, text::deduction_taken); ++n)
-    sums["D" + std::to_string(n)] = number_in(employee, text::deduction_taken, n);
-  for (int n = 1; n <= occ_count(employee, text::beyond_limit); ++n)
-    sums["L" + text_in(employee, text::limited_tax, n)] = number_in(employee, text::beyond_limit, n);
-  for (int n = 1; n <= occ_count(employee, text::year_end_code); ++n)
-    sums["C" + text_in(employee, text::year_end_code, n)] = number_in(employee, text::year_end_amount, n);
-  for (int n = 1; n <= occ_count_values(employee, emp::value::other_account); ++n)
-    sums["A" + std::to_string(occ_value(employee, emp::value::other_account, n))] =
-        number_in(employee, text::other_taken, n);
-  sums["last"] = fixed_int(employee, emp::fixed::last_check);
-  sums["month"] = fixed_int(employee, emp::fixed::checks_this_month);
-  std::erase_if(sums, [](const auto& sum) { return !sum.second; });
-  return sums;
-}
-
-static std::string fault_of(int db, mlDMA address) {
-  const record_ptr employee(rcred(db, address));
-  record_ptr anew(rctmp());
-  rccpy(employee.get(), anew.get());
-  add_year(db, anew.get(), address, payroll_year(db), 0);
-  put_last_check(db, anew.get(), address, any_day, 0);
-  if (summed_up(employee.get()) == summed_up(anew.get())) return "";
-  return "The totals of employee " + text_in(employee.get(), emp::text::code) +
-         " aren't those of the year's paychecks.";
-}
-
-// What nothing but a person can put right: two checks under a number, or two for the same work.
-static int checks_paid_twice(int db, const std::function<void(const char* fault)>& tell) {
-  std::map<std::string, int> numbers;
-  std::map<mlDMA, std::string> tickets;
-  int faults = 0;
-  const auto found = [&](const std::string& fault) {
-    tell(fault.c_str());
-    ++faults;
-  };
-  for_each_record(db, py::table, [&](const record_buffer* check) {
-    const std::string number = text_in(check, py::text::number);
-    if (numbers[number]++ == 1) found("Check number " + number + " is used twice.");
-    const bool stands = !(fixed_int(check, py::fixed::flags) & py::flags::voided);
-    const mlDMA ticket = occ_value(check, py::value::time_ticket, 1);
-    if (!stands || !ticket) return;
-    const auto [at, is_first] = tickets.emplace(ticket, number);
-    if (!is_first) found("Paychecks " + at->second + " and " + number + " pay the same time ticket.");
-  });
-  return faults;
-}
-
-int check_payroll(int db, const std::function<void(const char* fault)>& tell) {
-  if (!has_table(db, py::table) || !has_table(db, emp::table) || !payroll_year(db)) return 0;
-  int faults = checks_paid_twice(db, tell);
-  for (const mlDMA address : all_employees(db)) {
-    const std::string fault = fault_of(db, address);
-    if (fault.empty()) continue;
-    tell(fault.c_str());
-    ++faults;
-  }
-  return faults;
-}
-
-int mend_payroll(int db, const std::function<void(const char* fault)>& tell) {
-  if (!check_payroll(db, tell)) return 0;
-  const int year = payroll_year(db);
-  if (!repost_payroll(db, year)) tell("Employees' totals couldn't be made anew.");
-  return check_payroll(db, tell);
 }
