@@ -1,9 +1,7 @@
 // Lists of files and fields, from which the user picks data.
 #include "dataset/dataset.h"
 #include "designer.h"
-#include "keyin/keyin.h"
 #include "rightskit/rightskit.h"
-#include "screen/screen.h"
 
 using namespace report_field;
 

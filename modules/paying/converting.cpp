@@ -188,8 +188,11 @@ paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
     const field tax = in(at.taxes[n == FC3 ? FC : n]);
     const tax_account_set& accounts = b.accounts[n];
     check.taxes[n] = {n == FC3 ? 0 : tax.number(tax_line::employee),
-                      tax.number(n == FC3 ? tax_line::unemployment : tax_line::employer), accounts.withheld,
-                      accounts.owed, accounts.cost, accounts.beyond};
+                      tax.number(n == FC3 ? tax_line::unemployment : tax_line::employer),
+                      accounts.withheld,
+                      accounts.owed,
+                      accounts.cost,
+                      accounts.beyond};
   }
   check.typed_taxes = b.typed_taxes;
   check.before_tax = before_tax_lines(at, in);

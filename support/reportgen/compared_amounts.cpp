@@ -1,7 +1,6 @@
 // Numbers beside data in a formula: "TOTAL OF NV > 500.00" and "AMOUNT OF NV - 5" mean amounts. Factors stay
 // as they are.
 #include <cstring>
-#include <utility>
 #include "amounts.h"
 #include "generator.h"
 #include "picformat/picformat.h"

@@ -1,12 +1,10 @@
 // Amounts as people write them, with their point, and as programs have them: 50.00 is 5000.
 #include <cmath>
 #include <cstring>
-#include <utility>
 #include "amounts.h"
 #include "generator.h"
 #include "picformat/picformat.h"
 #include "scriptcomp/bindings.h"
-#include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;
