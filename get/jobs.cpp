@@ -1,6 +1,5 @@
 #include "jobs.h"
 
-#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "row_list.h"
 #include "tables/job.h"

@@ -6,7 +6,6 @@
 #include "slotio/slotio.h"
 #include "tables/inventory.h"
 #include "taken_goods.h"
-#include "textops/textops.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include <optional>
 
 #include "bookkit/bookkit.h"
-#include "bookkit/company.h"
 #include "platform/code_page.h"
 #include "platform/programs.h"
 #include "record/record.h"

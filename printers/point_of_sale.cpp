@@ -11,7 +11,6 @@
 #include "pws.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
-#include "slotio/slotio.h"
 #include "tables/defaults.h"
 #include "textops/textops.h"
 #include "till_preferences.h"

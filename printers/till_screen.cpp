@@ -7,7 +7,6 @@
 #include "record/record.h"
 #include "screens.h"
 #include "tables/defaults.h"
-#include "textops/textops.h"
 #include "till_preferences.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <climits>
 #include <cstdlib>
 
-#include "databases.h"
 #include "global_record.h"
 #include "store.h"
 #include "textops/textops.h"

@@ -4,7 +4,6 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
-#include "dataset/dataset.h"
 #include "slotio/slotio.h"
 #include "store.h"
 #include "task_blocks.h"

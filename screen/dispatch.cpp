@@ -8,7 +8,6 @@
 #include "inp_vals.h"
 #include "mouse.h"
 #include "prompt_entry.h"
-#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"

@@ -13,7 +13,6 @@
 #include "keyin/keyin_block.h"
 #include "mouse.h"
 #include "painter.h"
-#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"

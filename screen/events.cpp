@@ -8,7 +8,6 @@
 #include "keyin/keyin_block.h"
 #include "painter.h"
 #include "prompt_entry.h"
-#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"

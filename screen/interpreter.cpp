@@ -15,7 +15,6 @@
 #include "keyin/keyin_block.h"
 #include "mouse.h"
 #include "painter.h"
-#include "prompt_table.h"
 #include "record/record.h"
 #include "screen.h"
 #include "slotio/items.h"

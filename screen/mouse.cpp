@@ -12,7 +12,6 @@
 #include "platform/code_page.h"
 #include "platform/windows.h"
 #include "popup_record.h"
-#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"

@@ -9,7 +9,6 @@
 #include "mouse.h"
 #include "painter.h"
 #include "platform/drawing.h"
-#include "prompt_table.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"

@@ -1,6 +1,5 @@
 // Of the radio buttons that follow each other on a screen one is marked. What they hold is their picture.
 #include "mouse.h"
-#include "screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 

@@ -2,7 +2,6 @@
 #include <sstream>
 #include <utility>
 #include "global_record.h"
-#include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"
 #include "station/station.h"

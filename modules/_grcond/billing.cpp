@@ -4,7 +4,6 @@
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "modules/document/journal.h"
-#include "modules/seed_sales/customer.h"
 #include "modules/selling/bills.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"

@@ -1,7 +1,6 @@
 // What a process proposes: how much goes in, and what comes out beside it. It goes again when another lot or
 // process is named, as long as nobody has told something else.
 #include <utility>
-#include "dataset/dataset.h"
 #include "grcond.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"

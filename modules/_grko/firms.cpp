@@ -7,7 +7,6 @@
 #include "grkit/packages.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
-#include "seedstock/varieties.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/screen.h"
 #include "tables/variety.h"

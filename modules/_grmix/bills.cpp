@@ -2,7 +2,6 @@
 // that is made by one takes its quantities off, and gives them back with its last trace.
 #include <cmath>
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
 #include "modules/document/finding.h"

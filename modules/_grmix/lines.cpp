@@ -6,7 +6,6 @@
 //   a finished quantity       the yield; with kept shares what goes in
 #include <cmath>
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
 #include "modules/document/typed.h"

@@ -10,7 +10,6 @@
 #include "dataset/dataset.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
-#include "linefiles/linefiles.h"
 #include "mix.h"
 #include "modules/document/typed.h"
 #include "seedstock/picking.h"

@@ -1,6 +1,5 @@
 // A stored blend on the screen.
 #include <cmath>
-#include "bookkit/bookkit.h"
 #include "grmix.h"
 #include "modules/document/typed.h"
 #include "tables/tj.h"

@@ -3,7 +3,6 @@
 //
 // From an order with code 3 goes what is shipped; any other is done with its first invoice, and gives all
 // that was ordered.
-#include "dataset/dataset.h"
 #include "seedstock/order_links.h"
 #include "storing.h"
 #include "tables/seed_order.h"

@@ -4,7 +4,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
-#include "dataset/dataset.h"
 #include "modules/document/payments.h"
 #include "modules/seed_sales/seed_units.h"
 #include "tables/cr.h"

@@ -1,6 +1,5 @@
 // What the fields of a variety do by themselves.
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "grstk.h"
 #include "key_codes.h"
 #include "rightskit/rightskit.h"

@@ -2,7 +2,6 @@
 #include <functional>
 #include "alerts/alerts.h"
 #include "grstk.h"
-#include "rightskit/rightskit.h"
 #include "tables/variety.h"
 
 namespace {

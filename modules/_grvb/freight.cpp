@@ -11,7 +11,6 @@
 #include "alerts/alerts.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
-#include "seedstock/varieties.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "button_entry.h"
 #include "driver.h"
 #include "get/common.h"
-#include "hooks.h"
 #include "keyin/keyin.h"
 #include "modules/document/typed.h"
 #include "modules/selling/selling.h"

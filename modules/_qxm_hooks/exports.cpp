@@ -3,7 +3,6 @@
 
 #include "hooks.h"
 #include "labels.h"
-#include "screen/screen.h"
 
 namespace {
 

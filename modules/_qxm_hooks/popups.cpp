@@ -7,7 +7,6 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
-#include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"

@@ -3,7 +3,6 @@
 #include "scanning.h"
 
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "get/common.h"
 #include "handheld/handheld.h"
 #include "modules/document/records.h"

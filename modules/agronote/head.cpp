@@ -2,7 +2,6 @@
 #include "agrodata/agrodata.h"
 #include "agronote.h"
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "picformat/picformat.h"
 #include "screen/screen.h"

@@ -1,6 +1,5 @@
 #include "receipts.h"
 
-#include "bookkit/bookkit.h"
 #include "get/taken_goods.h"
 #include "tables/inventory.h"
 

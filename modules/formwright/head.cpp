@@ -1,7 +1,5 @@
 // The first page: the report's file, and the companies that it goes through.
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
-#include "dataset/dataset.h"
 #include "designer.h"
 #include "keyin/keyin.h"
 #include "platform/files.h"

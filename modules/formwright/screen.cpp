@@ -4,7 +4,6 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
-#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "designer.h"

@@ -1,6 +1,5 @@
 // The screen shows one subtotal at a time. The others wait in a hidden field, one item each.
 #include "designer.h"
-#include "screen/screen.h"
 #include "slotio/items.h"
 
 using namespace report_field;

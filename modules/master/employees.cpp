@@ -1,7 +1,6 @@
 #include "employees.h"
 
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "modules/cards/cards.h"

@@ -8,7 +8,6 @@
 #include "modules/document/line_figures.h"
 #include "modules/document/payments.h"
 #include "modules/selling/orders.h"
-#include "screen/prompt_table.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"

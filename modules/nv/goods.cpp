@@ -5,8 +5,6 @@
 #include <set>
 #include <utility>
 #include "alerts/alerts.h"
-#include "lines.h"
-#include "modules/document/arrival.h"
 #include "modules/document/serial_numbers.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"

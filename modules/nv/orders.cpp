@@ -14,7 +14,6 @@
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
-#include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"

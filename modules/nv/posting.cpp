@@ -9,7 +9,6 @@
 #include "get/taken_goods.h"
 #include "goods.h"
 #include "jobcost/charges.h"
-#include "lines.h"
 #include "modules/document/arrival.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"

@@ -1,5 +1,4 @@
 // A stored invoice on the screen and in lists. Its amounts and accounts are those of its journal record.
-#include "forex/forex.h"
 #include "jobcost/charges.h"
 #include "life.h"
 #include "lines.h"

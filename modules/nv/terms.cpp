@@ -2,7 +2,6 @@
 #include "alerts/alerts.h"
 #include "jobcost/charges.h"
 #include "life.h"
-#include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/selling/accounts.h"
 #include "modules/selling/orders.h"

@@ -9,11 +9,9 @@
 #include "modules/document/bound.h"
 #include "modules/document/pay_rates.h"
 #include "modules/paying/labels.h"
-#include "postings/postings.h"
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
-#include "seriesdefs/seriesdefs.h"
 
 namespace {
 

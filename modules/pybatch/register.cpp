@@ -7,7 +7,6 @@
 #include "modules/document/finding.h"
 #include "pybatch.h"
 #include "screen/screen.h"
-#include "screen/workspace.h"
 #include "scriptcomp/bindings.h"
 
 namespace {

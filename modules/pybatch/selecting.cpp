@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "alerts/alerts.h"
-#include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "keyin/keyin.h"

@@ -1,6 +1,5 @@
 // Whom a quotation is for.
 #include "levycalc/levycalc.h"
-#include "modules/document/finding.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "quote.h"

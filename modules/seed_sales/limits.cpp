@@ -2,7 +2,6 @@
 // them are looked at.
 #include <set>
 #include "alerts/alerts.h"
-#include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "grkit/seasons.h"
 #include "modules/selling/selling.h"

@@ -13,7 +13,6 @@
 #include <functional>
 #include <map>
 #include "bookkit/company.h"
-#include "forex/forex.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/prices.h"

@@ -6,7 +6,6 @@
 #include "get/common.h"
 #include "grkit/pure_seed.h"
 #include "orders.h"
-#include "prompt_entry.h"
 #include "typed_head.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }

@@ -5,7 +5,6 @@
 #include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "grkit/pure_seed.h"
-#include "platform/files.h"
 #include "platform/programs.h"
 #include "prompt_entry.h"
 #include "screen/mouse.h"

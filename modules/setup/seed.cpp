@@ -2,7 +2,6 @@
 #include <sstream>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
-#include "global_record.h"
 #include "seriesdefs/seriesdefs.h"
 #include "setup.h"
 #include "tables/code.h"

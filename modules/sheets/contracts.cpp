@@ -1,6 +1,5 @@
 // What a receiving sheet takes from growers' contracts and purchase orders.
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "grkit/pure_seed.h"
 #include "seedstock/receipts.h"
 #include "sheets.h"

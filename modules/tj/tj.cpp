@@ -2,12 +2,10 @@
 // it what the document has posted on other days.
 #include "tables/tj.h"
 
-#include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "exports.h"
 #include "modules/document/journal.h"
 #include "modules/document/records.h"
-#include "screen/screen.h"
 #include "tables/gl.h"
 #include "tables/name.h"
 #include "tables/vb.h"

@@ -2,7 +2,6 @@
 //
 // An amount is the price times the quantity received, rounded to the cent, and the line's share of the
 // freight. Whoever types the amount itself gets the price that makes it.
-#include "costs.h"
 #include "modules/document/centres.h"
 #include "modules/document/job_bills.h"
 #include "modules/document/line_figures.h"

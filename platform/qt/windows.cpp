@@ -8,7 +8,6 @@
 #include <QScreen>
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
-#include "platform/qt/keys.h"
 #include "platform/qt/window.h"
 
 namespace {

@@ -3,7 +3,6 @@
 
 #include <set>
 
-#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "get/row_list.h"

@@ -7,7 +7,6 @@
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/defaults.h"
-#include "textops/textops.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "corekit.h"
-#include "dataset/dataset.h"
 #include "global_record.h"
 #include "platform/main_thread.h"
 #include "platform/windows.h"

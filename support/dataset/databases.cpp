@@ -1,7 +1,6 @@
 // Which database a task works on, and which ones are open for its sake.
 #include <utility>
 #include "alerts/alerts.h"
-#include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "dataset.h"
 #include "global_record.h"

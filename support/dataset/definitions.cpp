@@ -1,5 +1,4 @@
 // Table definitions that a database takes over from the system library when it first needs them.
-#include "corekit/corekit.h"
 #include "dataset.h"
 #include "global_record.h"
 #include "pws.h"

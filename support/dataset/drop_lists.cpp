@@ -8,7 +8,6 @@
 #include "keyin/keyin.h"
 #include "platform/code_page.h"
 #include "platform/windows.h"
-#include "prompt_entry.h"
 #include "pws.h"
 #include "screen/mouse.h"
 #include "screen/painter.h"

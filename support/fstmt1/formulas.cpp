@@ -1,7 +1,6 @@
 #include "formulas.h"
 #include <cmath>
 #include <cstring>
-#include "textops/textops.h"
 
 namespace {
 struct fault_here {

@@ -3,7 +3,6 @@
 #include <cmath>
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
-#include "exports.h"
 #include "fstmt2/fstmt2.h"
 #include "inside.h"
 #include "screen/screen.h"

@@ -14,7 +14,6 @@
 #include "screen/screen.h"
 #include "screens.h"
 #include "slotio/items.h"
-#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/schedule.h"
 

@@ -3,7 +3,6 @@
 #include "amounts.h"
 #include "generator.h"
 #include "references.h"
-#include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;

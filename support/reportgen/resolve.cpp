@@ -4,7 +4,6 @@
 #include <array>
 #include <cstring>
 #include "amounts.h"
-#include "dataset/dataset.h"
 #include "generator.h"
 #include "pws.h"
 #include "references.h"

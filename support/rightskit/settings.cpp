@@ -1,5 +1,4 @@
 // Options are lines "KEYWORD=value", the company's in its System Defaults, the user's own in his record.
-#include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "pws.h"

@@ -1,7 +1,6 @@
 // Running a program: its screen begins and ends, its entries are called, its report is set up and ended.
 #include <utility>
 #include "alerts/alerts.h"
-#include "batchrun/batchrun.h"
 #include "exports.h"
 #include "keyin/keyin.h"
 #include "platform/heaps.h"

@@ -1,5 +1,4 @@
 // Functions of values: texts, dates, choices, breaks between groups of records; and the bound ones.
-#include "alerts/alerts.h"
 #include "platform/locks.h"
 #include "program.h"
 #include "textops/textops.h"

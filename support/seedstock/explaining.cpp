@@ -4,7 +4,6 @@
 #include <set>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
-#include "bookkit/period.h"
 #include "counted.h"
 #include "following.h"
 #include "get/common.h"

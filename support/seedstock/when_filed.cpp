@@ -4,10 +4,8 @@
 #include "bookkit/bookkit.h"
 #include "filed_lines.h"
 #include "following.h"
-#include "inside.h"
 #include "lot_lines.h"
 #include "recosting.h"
-#include "slotio/items.h"
 #include "tables/lot.h"
 
 namespace {

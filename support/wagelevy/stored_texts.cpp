@@ -3,7 +3,6 @@
 #include <climits>
 #include <map>
 #include <set>
-#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "named_formulas.h"

@@ -1,6 +1,5 @@
 // Writes a screen as the record that the screen framework reads.
 #include "inp_vals.h"
-#include "prompt_entry.h"
 #include "screen_text.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
