@@ -108,10 +108,20 @@ timespec after(int ms) {
 
 }
 
-std::uint32_t clock_ms() {
+static std::uint32_t ms_of(clockid_t clock) {
   timespec t;
-  clock_gettime(CLOCK_MONOTONIC, &t);
+  clock_gettime(clock, &t);
   return static_cast<std::uint32_t>(std::uint64_t(t.tv_sec) * 1000 + t.tv_nsec / 1000000);
+}
+
+std::uint32_t clock_ms() { return ms_of(CLOCK_MONOTONIC); }
+
+std::uint32_t slept_ms() { return ms_of(CLOCK_BOOTTIME) - clock_ms(); }
+
+// The two clocks are read one after the other.
+bool has_slept_since(std::uint32_t slept_before) {
+  constexpr int between_readings_ms = 1000;
+  return static_cast<std::int32_t>(slept_ms() - slept_before) > between_readings_ms;
 }
 
 void thread_sleep(std::uint32_t ms) {

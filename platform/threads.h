@@ -19,6 +19,11 @@ bool start_thread(const char* name, void (*body)(void*), void* argument);
 // Milliseconds of a clock that only goes forward; wraps after 49 days, so subtract, never compare.
 std::uint32_t clock_ms();
 
+// For how long this computer has slept since it was started; clock_ms stands still meanwhile. A server gives
+// the locks of a computer that sleeps to others, and mostly nothing tells it when it wakes.
+std::uint32_t slept_ms();
+bool has_slept_since(std::uint32_t slept_before);
+
 void thread_sleep(std::uint32_t ms);
 
 constexpr int forever = -1;

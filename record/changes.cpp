@@ -399,7 +399,8 @@ bool end_change(view& v, bool keep) {
   joint_change* const joint = change_of(v.db);
   keep = keep && !s->spoiled && !s->failed;
   if (joint) keep = keep && keep_promised_locks(*joint) && sign_change(v, *joint);
-  keep = keep && append_change(*s);
+  if (keep && s->shared && !holds_lock_for_change(v.db)) s->failed = true;  // others may have gone on
+  keep = keep && !s->failed && append_change(*s);
   const bool cut_off = !keep && s->failed;
   if (!keep) forget_indexes(v.db);
   forget_saved(*s);

@@ -311,6 +311,7 @@ struct half_of_journal {
   std::uint32_t size;
   std::uint64_t first, last;  // entries
   std::uint32_t used;
+  std::uint32_t slept_before = slept_ms();  // later the pages may be those of others
 
   enum class state { open, settled, unknown };
   state look() const {
@@ -343,7 +344,7 @@ half_of_journal half_of(const store& s, const generation& g) {
 
 // Whoever files meanwhile waits until the device has all that was written to the file. So it is given these
 // pages as they come, and not thousands of them at the end.
-bool write_pages(store& s, const generation& g) {
+bool write_pages(store& s, const half_of_journal& half, const generation& g) {
   const disk_file file = s.file;
   std::vector<std::uint32_t> numbers = g.pages;
   std::sort(numbers.begin(), numbers.end());
@@ -358,7 +359,8 @@ bool write_pages(store& s, const generation& g) {
     if (bytes <= static_cast<std::int64_t>((count - 1) * page_size)) return false;
     for (std::size_t i = 0; i < count; ++i)
       if (!add_pieces(s, g, numbers[n + i], &run[i * page_size])) return false;
-    if (disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
+    if ((is_far(s) && has_slept_since(half.slept_before)) ||
+        disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
       return false;
     n += count;
     if (n - given < at_once) continue;
@@ -404,8 +406,8 @@ bool write_entries_again(store& s, disk_file file, const generation& g) {
 bool bring_to_places(store& s, const half_of_journal& half, const generation& g) {
   const std::uint32_t failures = s.failures;  // the device may tell one to another thread
   const auto is_kept = [&] { return flush(s, half.file) && s.failures == failures; };
-  return (!may_lack_entries(s) || write_entries_again(s, half.file, g)) && is_kept() && write_pages(s, g) &&
-         is_kept() && half.note_settled();
+  return (!may_lack_entries(s) || write_entries_again(s, half.file, g)) && is_kept() &&
+         write_pages(s, half, g) && is_kept() && half.note_settled();
 }
 
 // One station does this at a time. What has been damaged in the journal meanwhile must not reach the pages:

@@ -53,7 +53,7 @@ void tell_in_journal(store& s) {
   {
     lock_scope hold(s.lock);
     read_on_quietly(s);
-    if (is_sound(s)) tell_of_kept(s);
+    if (is_sound(s) && holds_lock_for_change(s.db)) tell_of_kept(s);
   }
   unlock_after_change(s.db);
 }
@@ -105,7 +105,8 @@ bool end_half(store& s, int ms) {
     lock_scope hold(s.lock);
     s.at_work = false;
     read_on_quietly(s);
-    if (is_sound(s) && (!may_lack_entries(s) || make_good(s)) && close_half(s)) start_settling(s);
+    if (is_sound(s) && (!may_lack_entries(s) || make_good(s)) && holds_lock_for_change(s.db) && close_half(s))
+      start_settling(s);
   }
   unlock_after_change(s.db);
   return true;

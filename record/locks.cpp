@@ -596,11 +596,14 @@ void release_given_back(joint_change& joint) {
 // The thread that has it. Set and ended under the guard, together with the range: else it could outlast the
 // handle on which the range was taken.
 static std::atomic<std::uint32_t> changer[database_slots];
+static std::uint32_t slept_before[database_slots];  // slept_ms, when it was taken
 
 static outcome try_change_key(int db) {
   lock_scope hold(locks.guard);
   const outcome got = take_range(db, range_of(change_key), 0);
-  if (got == outcome::taken) changer[db].store(thread_id(), std::memory_order_relaxed);
+  if (got != outcome::taken) return got;
+  changer[db].store(thread_id(), std::memory_order_relaxed);
+  slept_before[db] = slept_ms();
   return got;
 }
 
@@ -630,7 +633,9 @@ bool try_lock_for_change(int db, int ms) {
   return is_covered(db) || take_change_key(db, ms) == outcome::taken;
 }
 
-bool holds_lock_for_change(int db) { return is_covered(db) || changer[db] == thread_id(); }
+bool holds_lock_for_change(int db) {
+  return is_covered(db) || (changer[db] == thread_id() && !(is_far(db) && has_slept_since(slept_before[db])));
+}
 
 void unlock_after_change(int db) {
   lock_scope hold(locks.guard);

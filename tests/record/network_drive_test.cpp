@@ -25,6 +25,25 @@ static bool answers() {
   return !is_away;
 }
 
+// This computer sleeps when it next reads what lies there. The server gives its locks to others, who go on.
+static std::atomic<off_t> sleeps_at{-1};
+static std::atomic<bool> sleeps_over_lock{false};
+static std::atomic<int> hours_slept{0};
+static std::string meanwhile_by_others;
+static void fall_asleep(int f) {
+  sleeps_at = -1;
+  struct flock all = {};
+  all.l_type = F_UNLCK;
+  syscall(SYS_fcntl, f, F_OFD_SETLK, &all);
+  EXPECT_EQ(std::system(meanwhile_by_others.c_str()), 0);
+  ++hours_slept;
+}
+extern "C" int clock_gettime(clockid_t which, struct timespec* now) noexcept {
+  const long result = syscall(SYS_clock_gettime, which, now);
+  if (which == CLOCK_BOOTTIME) now->tv_sec += 3600 * hours_slept;
+  return static_cast<int>(result);
+}
+
 // The platform's own calls come here.
 extern "C" int fstatfs(int f, struct statfs* where) noexcept {
   const long result = syscall(SYS_fstatfs, f, where);
@@ -42,6 +61,7 @@ extern "C" int open(const char* path, int flags, ...) {
 }
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   ++requests;
+  if (const off_t where = sleeps_at; where >= at && where < at + static_cast<off_t>(bytes)) fall_asleep(f);
   return answers() ? syscall(SYS_pread64, f, to, bytes, at) : -1;
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
@@ -58,6 +78,7 @@ extern "C" int fcntl(int f, int what, ...) {
   void* with = va_arg(more, void*);
   va_end(more);
   if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
+  if (what == F_OFD_SETLK && sleeps_over_lock.exchange(false)) fall_asleep(f);
   if (what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK && refuses_to_unlock) {
     errno = EIO;
     return -1;
@@ -195,6 +216,40 @@ TEST_F(network_drive, keeps_what_a_colleague_has_changed_while_the_editors_compu
     rcdmp(edited);
     kelclose(other);
   }
+}
+
+// Over the journal that it brings to its places, or between the lock for a change and the change.
+TEST_F(network_drive, gets_nothing_old_from_a_computer_that_has_slept_over_its_work) {
+  std::vector<mlDMA> apart;
+  for (int n = 0; n < 3; ++n) {
+    record_ptr r(rcalc(db, things));
+    occ_put_text(r.get(), 2, 1, std::string(30'000, 'x').c_str());
+    apart.push_back(rcwrtd(db, r));
+  }
+  EXPECT_TRUE(
+      all_or_nothing(db, [&] { return write_number(db, apart[0], 3) && write_number(db, apart[2], 3); }));
+  meanwhile_by_others = std::filesystem::read_symlink("/proc/self/exe").string() + " write " + path + " " +
+                        std::to_string(apart[2]);
+  sleeps_at = static_cast<off_t>(apart[2]);
+  kelclose(db);
+  EXPECT_EQ(hours_slept, 1);
+  db = kelopen(path.c_str());
+  all = apart;
+  EXPECT_EQ(number(2), 7u);
+
+  global_record& station = *get_global_record();
+  int window;
+  station.main_window = reinterpret_cast<decltype(station.main_window)>(&window);
+  EXPECT_TRUE(write_number(db, apart[2], 1));
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    const bool written = write_number(db, apart[0], 4);
+    sleeps_over_lock = hours_slept == 1;
+    return written;
+  }));
+  EXPECT_EQ(hours_slept, 2);
+  EXPECT_EQ(number(0), 4u);
+  EXPECT_EQ(number(2), 7u);
+  station.main_window = nullptr;
 }
 
 TEST_F(network_drive, locks_the_records_of_a_change_together) {
