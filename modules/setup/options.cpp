@@ -201,6 +201,7 @@ constexpr known_option known_to_floral_firms[] = {
     {"DEFAULTCOMMISSION", "Of what nurseries are paid: 500 is 5 %. From GROVE's money: GROVECOMMISSION"},
     {"BROKER ID", "Who gets the broker's commissions"},
     {"FAX PATH", "Where the fax service looks for texts"},
+    {"QUORVALD CLIENT", "QXF: two invoices where an order's price isn't the item's"},
 };
 
 std::string keyword_of(const std::string& option) { return option.substr(0, option.find('=')); }
