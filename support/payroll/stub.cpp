@@ -163,12 +163,13 @@ std::string in_words(std::int64_t cents) {
   return num_amount_to_check_text(cents, words, sizeof words - 1);
 }
 
-// Money that isn't paid by this paper: a voided check, or one that the bank has paid already.
+// Money that isn't paid by this paper: a voided check, a direct deposit, or wages that he has got in cash.
 int is_negotiable(std::uint64_t address) {
   const int db = current_pws()->task_database;
   const record_ptr stored(rcred(db, address));
   const bool is_void = fixed_int(stored.get(), py::fixed::flags) & py::flags::voided;
-  return stored && !is_void && number_in(stored.get(), py::text::paid_by) != paid_by::direct_deposit;
+  const amount way = number_in(stored.get(), py::text::paid_by);
+  return stored && !is_void && way != paid_by::direct_deposit && way != paid_by::cash;
 }
 
 record_ptr paycheck_at(int db, std::uint64_t address) {

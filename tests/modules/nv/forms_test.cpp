@@ -314,6 +314,12 @@ TEST_F(forms, an_order_that_is_filed_to_be_copied_prints_but_no_such_invoice) {
   EXPECT_EQ(text.find("Invoice"), text.npos) << text;
 }
 
+TEST_F(forms, nobody_who_is_paid_in_cash_gets_a_check_for_it) {
+  ASSERT_TRUE(put_setting(db, "PIM", "2"));
+  ASSERT_EQ(company.play("today 06152026\nopen PY\nenter GUS\npress F10\nexpect NM empty\n"), "");
+  expect_in(printed.text(), {"NOT NEGOTIABLE", "Gus Pedersen"});
+}
+
 TEST_F(forms, paychecks_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "2"));
   const std::string paid =
