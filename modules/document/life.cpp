@@ -90,6 +90,7 @@ void renew_settings(document_block& b) {
 // The screen may have been open for days. What the company has set differently since, such as its taxes,
 // accounts and the way in which goods are costed, holds for the next document. False: all is as it was.
 static bool follow_settings(document_block& b) {
+  if (!b.screen) return false;  // a payroll batch is no document, and goes by those that it has begun with
   renew_settings(b);
   if (is_filing(b) || !b.has_new_settings) return false;
   note_rights(b);

@@ -828,4 +828,11 @@ TEST_F(payroll_batch, pays_whoever_has_had_leave_put_right_while_it_was_on_the_s
                    filed),
       "");
 }
+TEST_F(payroll_batch, goes_on_when_the_company_has_been_given_other_settings) {
+  EXPECT_EQ(company.play(june +
+                         "open PYBATCH\nopen DEFAULTS\ngo AC:5\nenter 1020\npress F10\n"
+                         "expect screen PYBATCH\ngo NM\nenter MARCO\nexpect CN = 1\n" +
+                         filed),
+            "");
+}
 }
