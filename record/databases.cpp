@@ -153,6 +153,68 @@ disk_file get_hdl_number(int db) {
 
 // Opening ---------------------------------------------------------------------------------------------------
 
+// Of a file that has just been opened. False, after a message: it is no database.
+static bool read_header(disk_file f, const char* path, file_header& header) {
+  std::int64_t size = disk_size(f);
+  if (size < 0 || disk_read(f, 0, &header, sizeof header) < 0) {
+    const int why = errno;
+    report(alert::failure, "The header of database %s can't be read\rwith error %d%s", path, why,
+           network_text());
+    return false;
+  }
+  // One that says how long it was has been cut short.
+  if (size < least_size && !header.allocated && disk_resize(f, least_size)) size = least_size;
+  if (size < least_size) {
+    report(alert::failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size), path);
+    return false;
+  }
+  const bool sound = makes_sense(header, static_cast<std::uint64_t>(size));
+  if (!sound) report(alert::failure, damaged_header, path, path);
+  return sound;
+}
+
+static void take_slot(int slot, disk_file f, const char* path) {
+  database_slot& s = global.slots[slot];
+  text_copy_max(paths[slot], path, path_size - 1);
+  keep_name(slot, path);
+  s.file = f;
+  s.position = 0;
+  s.writable = slot <= temporary_slot && !is_library(path);
+  s.name_hash = 0;
+  for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
+  s.number = static_cast<std::uint16_t>(slot);
+}
+
+// With all changes that its journal has. False, after a message: it's closed again. One that was cut short
+// can still be read.
+static bool is_usable(int slot, disk_file f, const char* path, std::uint64_t allocated) {
+  bool readable = false;
+  const bool sound = peek(slot, [&](view& v) {
+    const file_header* h = v.header();
+    readable = h;
+    if (h) allocated = h->allocated;
+    return h && (!h->sum || h->sum == sum_of_header(*h));
+  });
+  const std::int64_t size = disk_size(f);
+  const bool cut = allocated > static_cast<std::uint64_t>(size);
+  const bool lost_changes = has_lost_changes(slot);  // which has been told
+  if (cut)
+    report(alert::failure, "Database size error, DB size:%llu, measured size:%lld",
+           static_cast<unsigned long long>(allocated), static_cast<long long>(size));
+  if (!sound || lost_changes) {
+    kelclose(slot);
+    if (!lost_changes && !cut && readable) report(alert::failure, damaged_header, path, path);
+    if (!lost_changes && !cut && !readable)
+      report(alert::failure, "The header of database %s can't be read", path);
+    return false;
+  }
+  if (cut)
+    never_write(slot);
+  else
+    clear_doubt(slot);
+  return true;
+}
+
 int kelopen(const char* given) {
   trace_scope trace(79);
   char path[path_size];
@@ -167,65 +229,14 @@ int kelopen(const char* given) {
     report_open(path, errno);
     return 0;
   }
-  std::int64_t size = disk_size(f);
   file_header header{};
-  const bool read = size >= 0 && disk_read(f, 0, &header, sizeof header) >= 0;
-  if (!read) {
-    const int why = errno;
+  if (!slot || !read_header(f, path, header)) {
     disk_close(f);
-    report(alert::failure, "The header of database %s can't be read\rwith error %d%s", path, why,
-           network_text());
     return 0;
   }
-  // One that says how long it was has been cut short.
-  if (slot && size < least_size && !header.allocated && disk_resize(f, least_size)) size = least_size;
-  if (!slot || size < least_size) {
-    disk_close(f);
-    if (slot)
-      report(alert::failure, "Database size error, measured size:%lld: %s", static_cast<long long>(size),
-             path);
-    return 0;
-  }
-  if (!makes_sense(header, static_cast<std::uint64_t>(size))) {
-    disk_close(f);
-    report(alert::failure, damaged_header, path, path);
-    return 0;
-  }
-
-  database_slot& s = global.slots[slot];
-  text_copy_max(paths[slot], path, path_size - 1);
-  keep_name(slot, path);
-  s.file = f;
-  s.position = 0;
-  s.writable = slot <= temporary_slot && !is_library(path);
-  s.name_hash = 0;
-  for (int n = 0; path[n]; ++n) s.name_hash += static_cast<std::uint8_t>(path[n]) * (n + 1);
-  s.number = static_cast<std::uint16_t>(slot);
+  take_slot(slot, f, path);
   open_store(slot, f, true, !read_only);
-  bool readable = false;
-  const bool sound = peek(slot, [&](view& v) {
-    const file_header* h = v.header();
-    readable = h;
-    if (h) header.allocated = h->allocated;
-    return h && (!h->sum || h->sum == sum_of_header(*h));
-  });
-  size = disk_size(f);
-  const bool cut = header.allocated > static_cast<std::uint64_t>(size);
-  const bool lost_changes = has_lost_changes(slot);  // which has been told
-  if (cut)
-    report(alert::failure, "Database size error, DB size:%llu, measured size:%lld",
-           static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));
-  if (!sound || lost_changes) {
-    kelclose(slot);
-    if (!lost_changes && !cut && readable) report(alert::failure, damaged_header, path, path);
-    if (!lost_changes && !cut && !readable)
-      report(alert::failure, "The header of database %s can't be read", path);
-    return 0;
-  }
-  if (cut)
-    never_write(slot);
-  else
-    clear_doubt(slot);
+  if (!is_usable(slot, f, path, header.allocated)) return 0;
   keldad(slot);
   text_copy_max(global.shared_text(), path, 499);
   if (slot == company_slot && !global.data_drive[0] && path[1] == ':')

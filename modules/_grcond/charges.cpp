@@ -422,6 +422,43 @@ void renew_charges(const sheet_block& m) {
   renew_charge_total(m);
 }
 
+// What a line is charged by: its weight, its rate and their units.
+static void charge_typed(const sheet_block& m, field typed, int line, bool proposes) {
+  const charge_fields& c = m.charge;
+  const bool billed = is_billed(c, line);
+  if (typed.empty(line) && !proposes && !billed) put_usual_charge(m, typed, line);
+  if (c.rate.number(line) && !billed) {  // a filed charge without them is per 100L
+    put_if_empty(c.unit, "L", line);
+    put_if_empty(c.rate_unit, c.unit.text(line), line);
+  }
+  if (proposes) propose_weight(m, line);
+  if (typed == c.weight) mark_told_weight(m, line);
+  if (typed == c.unit) {
+    const amount came_in = c.in.number();
+    if (line > 1 && !billed && is_for_all(m, line, came_in, current_pws()->before_text))
+      put_weight(m, static_cast<double>(came_in), line);
+    weigh_charges(m, came_in);
+  }
+  if (!c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
+  extend_charge(m, line);
+}
+
+// What came in, and what of that was dirt, screenings and clean seed.
+static void weight_typed(const sheet_block& m, field typed, int line) {
+  const charge_fields& c = m.charge;
+  const bool weighs_anew = typed.empty(line) && typed != c.screenings && weighs_lines(m);
+  const amount came_in = typed == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();
+  if (typed == c.in) c.told.put("", 1);
+  const int of_screenings = typed == c.screenings ? screenings_charge(m) : 0;  // 0: nobody is charged
+  if (of_screenings) c.told.put("", of_screenings);
+  if (weighs_anew)
+    weigh_lines(m);
+  else
+    balance_weights(m, typed);
+  if (of_screenings && !c.screenings.number()) drop_weight(m, of_screenings);
+  extend_charges(m, came_in);
+}
+
 // Of weights, rates and charges; also when quantities of a cleaned lot change.
 int charge_field() {
   sheet_block& m = current_sheet();
@@ -431,36 +468,17 @@ int charge_field() {
   if (!m.screen || !c.name || is_abandoned()) return 0;
   const bool proposes = current == c.weight && proposal_typed();
   if ((!was_edited() && !proposes) || !may_change(m)) return 0;
-  const bool in_weights =
-      current == c.in || current == c.dirt || current == c.screenings || current == c.clean;
-  const bool in_charges =
-      current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
-  const bool is_emptied = current.empty(line) && !proposes,
-             weighs_anew = is_emptied && in_weights && current != c.screenings && weighs_lines(m);
-  if (is_emptied && in_charges && !is_billed(c, line)) put_usual_charge(m, current, line);
-  if (in_charges && c.rate.number(line) && !is_billed(c, line)) {  // a filed charge without them is per 100L
-    put_if_empty(c.unit, "L", line);
-    put_if_empty(c.rate_unit, c.unit.text(line), line);
-  }
-  if (proposes) propose_weight(m, line);
-  if (current == c.weight) mark_told_weight(m, line);
-  const amount came_in = current == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();
-  if (current == c.unit && line > 1 && !is_billed(c, line) &&
-      is_for_all(m, line, came_in, current_pws()->before_text))
-    put_weight(m, static_cast<double>(came_in), line);
-  if (current == c.unit) weigh_charges(m, came_in);
-  if (current == c.in) c.told.put("", 1);
-  const int of_screenings = current == c.screenings ? screenings_charge(m) : 0;  // 0: nobody is charged
-  if (of_screenings) c.told.put("", of_screenings);
-  if (weighs_anew)
-    weigh_lines(m);
-  else if (in_weights)
-    balance_weights(m, current);
-  if (of_screenings && !c.screenings.number()) drop_weight(m, of_screenings);
-  if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
-  if (in_charges || (is_emptied && current == c.sum)) extend_charge(m, line);
-  if (in_weights) extend_charges(m, came_in);
-  if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
+  const auto is_one_of = [&](std::initializer_list<field> fields) {
+    return std::ranges::count(fields, current) != 0;
+  };
+  if (is_one_of({c.weight, c.rate, c.unit, c.rate_unit}))
+    charge_typed(m, current, line, proposes);
+  else if (is_one_of({c.in, c.dirt, c.screenings, c.clean}))
+    weight_typed(m, current, line);
+  else if (current != c.sum)
+    renew_charges(m);
+  else if (current.empty(line))
+    extend_charge(m, line);
   renew_charge_total(m);
   return 0;
 }
