@@ -177,18 +177,26 @@ bool has_former_stock(const record_buffer* item, amount arrival) {
   return std::strstr(occ_text(item, list, 0), (std::to_string(arrival) + separator).c_str());
 }
 
-void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
+// Gives what the first of the documents found whose lines go. Time 0: there are none.
+static former_stock forget_since(record_buffer* item, amount arrival) {
+  former_stock first{0, nothing_known};
   const std::vector<std::string> lines = split(occ_text(item, list, 0), '\xFF');
-  if (lines.empty() || !is_readable(lines[0])) return;
-  former_stock then{0, nothing_known};
+  if (lines.empty() || !is_readable(lines[0])) return first;
   auto line = lines.begin();
   for (; line != lines.end() && text_to_int64(line->c_str()) >= arrival; ++line)
-    then = former_in(*line, then.stock);
-  if (!then.time) return;
+    first = former_in(*line, first.stock);
+  if (!first.time) return first;
   std::string older;
-  if (line != lines.end()) older = line_for(former_in(*line++, then.stock), nothing_known);
+  if (line != lines.end()) older = line_for(former_in(*line++, first.stock), nothing_known);
   for (; line != lines.end(); ++line) older += '\xFF' + *line;
   occ_put_text(item, list, 0, older.c_str());
+  return first;
+}
+
+void forget_former_stock(record_buffer* item, amount since) { forget_since(item, since); }
+
+void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
+  const former_stock then = forget_since(item, arrival);
   if (then.time != arrival) return;
   const stock_texts now = texts_of(item);
   const holdings there = holdings_of(item);

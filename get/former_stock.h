@@ -17,4 +17,6 @@ bool has_former_stock(const record_buffer* item, amount arrival);
 // where the item doesn't tell, or where something couldn't go back: unless `is_all_back`, what lies where
 // tells that.
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back);
+// What documents have found since then.
+void forget_former_stock(record_buffer* item, amount since);
 }

@@ -64,7 +64,8 @@ bool undo_stored(document_block& b) {
     filing f{b};
     f.address = b.doc_address;
     read_stored_version(f);
-    return f.record && write(f) && note_shares(b.database, f.address, f.old_record.get());
+    return f.record && write(f) && (!b.kind->costs_anew || b.kind->costs_anew(f)) &&
+           note_shares(b.database, f.address, f.old_record.get());
   });
 }
 

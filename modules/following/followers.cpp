@@ -13,30 +13,28 @@ constexpr std::uint32_t shared_cost =
     stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
 
 // Somebody was editing a document that should have followed. Its goods keep since when all are to follow
-// again: since the earlier one was filed first that was put right.
+// again: since the earlier one was filed first that was put right. What others have found since then, with
+// what that document had taken, never was their stock.
 constexpr int left_out = inventory::text::left_out;
 
 static void put_left_out(int db, const std::set<mlDMA>& goods, amount since) {
   for (const mlDMA address : goods) {
-    const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out);
-    if (noted == since || (since && noted && noted < since)) continue;
     record_ptr item = lock_of(db, T_ITEM, address);
     if (!item) continue;
-    put_number_in(item.get(), left_out, 1, since);
+    const amount noted = number_in(item.get(), left_out);
+    put_number_in(item.get(), left_out, 1, noted && since ? std::min(noted, since) : since);
+    if (since) get::forget_former_stock(item.get(), since);
     rcwrtd(db, item);
   }
 }
 
-// 0: none is, or somebody is editing one still, or the goods have been costed otherwise since.
-static amount left_out_since(const document_block& b, std::set<mlDMA> goods) {
-  const int db = b.database;
+// 0: none is, or somebody is editing one still.
+static amount left_out_since(int db, std::set<mlDMA> goods) {
   amount since = 0;
   for (const mlDMA address : goods)
     if (const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out))
       since = since ? std::min(since, noted) : noted;
   if (!since) return 0;
-  const std::vector<amount> changes = get::changes_of_costing(b.system_defaults, goods);
-  if (std::ranges::any_of(changes, [&](amount time) { return time > since; })) return 0;
   const std::vector<found_document> later = documents_since(db, since - 1, goods);
   const bool is_edited = std::ranges::any_of(later, [&](auto& of) { return !who_edits(db, of).empty(); });
   return is_edited ? 0 : since;
@@ -53,12 +51,12 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
-    later_document document(f, found, before);
+    later_document document(f, arrival, found, before);
     const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
     const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
     left.merge(document.goods_that_stay(goes_back));
-    if (is_edited && changes.empty() && !document.goes_at(stock_rule::average_cost))
-      put_left_out(f.notes.database, document.goods(), arrival);
+    if (is_edited && !document.goes_at(stock_rule::average_cost))
+      waiting.insert(document.goods().begin(), document.goods().end());
     if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
@@ -97,7 +95,10 @@ void cost_followers::start_anew() {
 void cost_followers::find_stock_of(mlDMA address, amount time) const {
   record_ptr item = lock_of(f.notes.database, T_ITEM, address);
   if (!item) return;
-  get::return_to_former_stock(item.get(), time, !left.contains(address));
+  if (knows_stock(address, time))
+    get::return_to_former_stock(item.get(), time, !left.contains(address));
+  else
+    get::forget_former_stock(item.get(), time);  // that was noted while the document's goods went back
   rcwrtd(f.notes.database, item);
 }
 
@@ -118,8 +119,7 @@ static bool costs_what_its_parts_do(const record_ptr& item) {
 // What somebody edits stays where it is, and is awaited if it would cost otherwise now. At an average it is
 // also awaited behind goods that have come in since: without what it has taken, the stock isn't what it was
 // before.
-bool cost_followers::follow() {
-  as_then.reset();
+bool cost_followers::move_later() {
   if (later.empty()) return true;
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
@@ -129,7 +129,7 @@ bool cost_followers::follow() {
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
-    later_document document(f, found, before);
+    later_document document(f, arrival, found, before);
     if (!found.edited_by.empty()) {
       const bool is_averaged_anew = has_new_average && document.goes_at(stock_rule::average_cost);
       if (!is_averaged_anew && document.costs_what_it_did()) return true;
@@ -156,13 +156,21 @@ bool cost_followers::follow() {
   return written;
 }
 
+bool cost_followers::follow() {
+  as_then.reset();
+  const bool written = move_later();
+  put_left_out(f.notes.database, waiting, arrival);
+  return written;
+}
+
 bool cost_anew(filing& f) {
   const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
   std::set<mlDMA> items, goods;
-  for (int line = occ_count_values(f.record.get(), item); line; --line)
-    items.insert(occ_value(f.record.get(), item, line));
+  for (const record_buffer* version : {f.old_record.get(), f.record.get()})
+    for (int line = occ_count_values(version, item); line; --line)
+      items.insert(occ_value(version, item, line));
   for (const mlDMA address : items) add_pieces(db, address, goods);
-  amount since = left_out_since(f.notes, goods);
+  amount since = left_out_since(db, goods);
   if (since) put_left_out(db, goods, 0);
   if (const amount arrival = f.has_old_costs ? arrival_of(f.record.get()) : 0)
     since = since ? std::min(since, arrival) : arrival;

@@ -37,6 +37,7 @@ class cost_followers {
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
   void find_stock_of_later() const;                   // that the first of these found
   bool knows_stock(mlDMA item, amount time) const;
+  bool move_later();
 
   const filing& f;
   const amount arrival;
@@ -46,6 +47,7 @@ class cost_followers {
   std::vector<found_document> later = {};    // the last one first
   std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
+  std::set<mlDMA> waiting = {};              // of which somebody edits some, which follow later
   std::optional<get::moved_then> as_then = {};
 };
 

@@ -26,9 +26,10 @@ static filing stored_version(const document_block& b, const found_document& foun
       .notes = b, .address = found.address, .old_record = std::move(document), .journal = std::move(journal)};
 }
 
-later_document::later_document(const filing& of, const found_document& found,
+later_document::later_document(const filing& of, amount time, const found_document& found,
                                const std::map<mlDMA, record_ptr>& items)
     : corrected(of),
+      since(time),
       b(of.notes),
       at(*found.at),
       items_before(items),
@@ -116,8 +117,7 @@ std::set<mlDMA> later_document::goods_that_stay(bool goes_back) const {
 bool later_document::credits_older_sale(int line) const {
   if (!its.is_credited(line) || costing & stock_rule::average_cost) return false;
   const mlDMA item = its.item(line);
-  if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= arrival_of(corrected.old_record.get()))
-    return false;
+  if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= since) return false;
   const int sold = occ_locate_value(credited_sale(), at.item, item);
   const get::removal goods = get::removal_in(text_in(credited_sale(), at.taken, sold));
   return std::ranges::none_of(goods,
@@ -133,7 +133,8 @@ bool later_document::has_brought_at_own_worth(int line) const {
 
 // It was filed before, and has moved again. The one that is being corrected isn't written yet.
 const record_buffer* later_document::credited_sale() const {
-  const bool is_corrected = credited && head_of(credited.get())->address == corrected.address;
+  const bool is_corrected =
+      credited && corrected.record && head_of(credited.get())->address == corrected.address;
   return is_corrected ? corrected.record.get() : credited.get();
 }
 

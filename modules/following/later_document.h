@@ -11,8 +11,9 @@
 
 class later_document {
  public:
-  // `items`: as they were before anything went back.
-  later_document(const filing& corrected, const found_document&, const std::map<mlDMA, record_ptr>& items);
+  // `since`: what has moved earlier stays as it is. `items`: as they were before anything went back.
+  later_document(const filing& corrected, amount since, const found_document&,
+                 const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
   const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
   bool goes_at(std::uint32_t rules) const;                // one of these does, such as at an average
@@ -41,6 +42,7 @@ class later_document {
   amount usual_worth(int line);
 
   const filing& corrected;
+  const amount since;
   const document_block& b;
   const document_fields& at;
   const std::map<mlDMA, record_ptr>& items_before;

@@ -389,6 +389,30 @@ TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_wh
               after(costing, before + sale + entry + filed));
 }
 
+// Three of the bill's rakes went back to the vendor, and ten were carried. While somebody changes that entry,
+// the sale before the bill is void for a while: older rakes make up for the carried ones then.
+TEST(a_sale, that_was_void_while_a_later_entry_was_changed_costs_what_it_did_once_that_was_void_too) {
+  const auto void_for_a_while = [](const std::string& found) {
+    const std::string end = "expect @ = Add:\npress F9\n";
+    return found + undone("V") + end + found + undone("U") + end;
+  };
+  const std::string entry = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n",
+                    changed = entry + "go DS:1\nenter Carried\n",
+                    abandoned = "press F9\n" + told("Abandon", "Y") + "close\n",
+                    before = yard + sell("4", "RAKE", "BAKER") + buy("20", "RAKE", "13.37") +
+                             buy("-3", "RAKE", "13.00") +
+                             "open IC\ngo QO:1\nenter 10 | RAKE\ngo QU:2\nenter 10 | RAKE.YARD\n" + filed +
+                             sell("6", "RAKE", "MILLER");
+  const auto books = [&](const std::string& corrections) {
+    costed_firm firm;
+    firm.after(oldest_first, buy("5", "RAKE", "14.00"));
+    return firm.after(newest_first, before + corrections);
+  };
+  EXPECT_EQ(
+      books(changed + void_for_a_while("open NV\n" + recall("1001")) + abandoned + void_for_a_while(entry)),
+      books(""));
+}
+
 // A service in it has a cost, but was never in the stock.
 TEST(a_set_that_goes_out, takes_what_its_goods_were_worth_off_the_stocks_account) {
   const std::string to_job = "open INVJOB\nenter 3 | STARTER | 1230+J100\n" + filed,
