@@ -1,45 +1,9 @@
 // Seed orders as clerks enter them, on a sample company.
-#include <gtest/gtest.h>
 #include "bookkit/bookkit.h"
-#include "rightskit/rightskit.h"
+#include "seed_desk.h"
 #include "seriesdefs/seriesdefs.h"
-#include "slotio/items.h"
-#include "tables/seed_order.h"
-#include "tables/variety.h"
-#include "tests/fixtures/session.h"
 
 namespace {
-
-std::string script(const char* name) {
-  std::ifstream in(source_folder() / "tests/scripts/seed_company" / name);
-  return {std::istreambuf_iterator<char>(in), {}};
-}
-
-struct seed_desk : testing::Test {
-  sample_company company{"seed"};
-
-  void serves(const char* firm) {
-    const int db = company.open();
-    ASSERT_TRUE(put_setting(db, "FIRM CODE", firm));
-    record_ptr box(rcalc(db, get_global_record()->tables[T_ITEM][db].number));
-    const std::pair<int, const char*> texts[] = {{variety::text::number, "CORNHARDBOX"},
-                                                 {variety::text::variety_name, "Hard box deposit"},
-                                                 {variety::text::price, "250000"},
-                                                 {variety::text::classes, "NSD,NDP"}};
-    for (const auto& [field, text] : texts) occ_put_text(box.get(), field, 0, text);
-    ASSERT_TRUE(rcwrtd(db, box));
-    company.close();
-  }
-  std::vector<std::string> stored(const char* number, int text) {
-    const int db = company.open();
-    const record_ptr order(
-        rcred(db, index_cursor(db, seed_order::table, seed_order::index::number).is(number).first()));
-    std::vector<std::string> lines;
-    for (int n = 1; n <= occ_count(order.get(), text); ++n) lines.push_back(text_in(order.get(), text, n));
-    company.close();
-    return lines;
-  }
-};
 
 TEST_F(seed_desk, has_a_morning_whose_figures_are_known) {
   ASSERT_EQ(company.play(script("order_desk.script")), "");
@@ -106,55 +70,6 @@ TEST_F(seed_desk, prices_a_new_order_by_the_lot_that_was_meant) {
             "");
 }
 
-// It was left with the contract's price, 310.00 for 384.00, and none of that was drawn.
-TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
-  EXPECT_EQ(
-      company.play("pass below cost\npass this season\npass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\n"
-                   "go OQ:1\nenter 500 | BRM40.B7\ngo UP:1\nenter 3.10\npress F10\nexpect NA empty\n"
-                   "enter RUSK | | 100 | BRM40.B7\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
-                   "enter 2600X\nmessage Order not found\nanswer\nexpect CS:1 = 26001\nexpect GT = 310.00\n"
-                   "go CS:1\npress Delete Tab\nexpect GT = 384.00"),
-      "");
-}
-
-// The corn that was typed gave way to all the soybeans of the wrong contract. Whoever has ordered all that
-// the right one had can come back to it.
-TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_named) {
-  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    filed = "press F10\nexpect NA empty\n",
-                    typed = "\nmessage No CRN4210 is open\nanswer\nexpect ";
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate | N\nopen KO\n" + contract + "26 | CRN4210\n" + filed +
-                   contract + "50 | SOY24\n" + filed + contract + "30 | CRN4210\n" + filed +
-                   "enter LINDEN | | 26 | CRN4210\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
-                   "enter 26002" +
-                   typed + "CS:1 = 26001\nexpect OQ:1 = 26\n" + filed +
-                   "go ON\nenter 26004\nclick Shipping\ngo CS:1\nenter 26003\ngo CS:1\nenter 26001\n"
-                   "expect CS:1 = 26001\nexpect QO:1 = 26\n" +
-                   filed +
-                   "go ON\nenter 26003\nexpect QO:1 = 30\npress F9\nopen NV\nenter LINDEN\n"
-                   "click Shipping\ngo QS:1\nenter 5\ngo IN:1\nenter CRN4210.4210-F\ngo KO:1\nenter 26003\n"
-                   "go KO:1\nenter 26002" +
-                   typed + "KO:1 = 26003\nexpect QS:1 = 5\n"),
-      "");
-}
-
-// All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
-TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
-  const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Abandon | Y\nopen KO\nenter RUSK\ngo FL\n"
-                         "enter 3\ngo OQ:1\nenter 500 | BRM40\npress F10\nexpect NA empty\nenter RUSK\n"
-                         "go OQ:1\nenter 100\n" +
-                         from_contract +
-                         "384.00\npress F6\nenter RUSK\ngo OQ:1\nenter 10\ngo UM:1\n"
-                         "enter U\n" +
-                         from_contract +
-                         "1,920.00\npress F6 F9\nopen NV\nenter RUSK\n"
-                         "click Shipping\ngo QS:1\nenter 100\ngo KO:1\nenter 26001\nexpect QS:1 = 100\n"
-                         "expect GT = 384.00\n"),
-            "");
-}
-
 // The customer's own took their place: NET 30, Walt, and on an invoice CASH.
 TEST_F(seed_desk, keeps_the_terms_that_were_typed_before_the_customer) {
   for (const std::string screen : {"KO", "NV"})
@@ -162,23 +77,6 @@ TEST_F(seed_desk, keeps_the_terms_that_were_typed_before_the_customer) {
                            "\ngo TE\nenter NET 45\ngo SA\nenter NORA\ngo NA\nenter LINDEN\n"
                            "expect TE = NET 45\nexpect SA = NORA\ngo NA\nenter COBB\nexpect TE = CASH\n"),
               "");
-}
-
-// One contract is voided, another is Rusk's: the order stays under its own.
-TEST_F(seed_desk, asks_before_it_takes_a_contract_that_cannot_be_meant) {
-  const std::string filed = "press F10\nexpect NA empty\n", named = "click Shipping\ngo CS:1\nenter ";
-  const auto contract_of = [&](const std::string& customer) {
-    return "enter " + customer + "\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210\n" + filed;
-  };
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\nopen KO\n" +
-                         contract_of("LINDEN") + contract_of("RUSK") + contract_of("LINDEN") +
-                         "go ON\nenter 26003\npress F8\nmessage or delete\nanswer V\nexpect NA empty\n"
-                         "enter LINDEN\ngo OQ:1\nenter 20 | CRN4210\n" +
-                         named + "26001\n" + filed + "go ON\nenter 26004\n" + named +
-                         "26002\nmessage belongs to\nanswer N\nexpect CS:1 = 26001\n" + named +
-                         "26003\nmessage Order is voided\nanswer N\nexpect CS:1 = 26001\n" + filed +
-                         "go ON\nenter 26001\nexpect QO:1 = 30\n"),
-            "");
 }
 
 // Eight bags were filed as delivered. Nothing was, and nine are wanted.
@@ -211,14 +109,15 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
 
 // Four bags of ten were delivered; the rest is ordered by the pound, and goes back into the contract.
 TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
-                         "go OQ:1\nenter 100 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\ngo FL\n"
-                         "enter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
-                         "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
-                         "click Sale\ngo QS:1\nenter 4\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
-                         "enter 26002\ngo UM:1\nenter L\ngo OQ:1\nenter 500\nexpect QO:1 = 297.4684\npress F10\n"
-                         "expect NA empty\ngo ON\nenter 26002\npress F8\nmessage or delete\nanswer V\n"
-                         "expect @ = Add:\ngo ON\nenter 26001\nexpect QO:1 = 96\n"),
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                "go OQ:1\nenter 100 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\ngo FL\n"
+                "enter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
+                "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
+                "click Sale\ngo QS:1\nenter 4\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
+                "enter 26002\ngo UM:1\nenter L\ngo OQ:1\nenter 500\nexpect QO:1 = 297.4684\npress F10\n"
+                "expect NA empty\ngo ON\nenter 26002\npress F8\nmessage or delete\nanswer V\n"
+                "expect @ = Add:\ngo ON\nenter 26001\nexpect QO:1 = 96\n"),
             "");
 }
 
@@ -272,14 +171,16 @@ TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_
       "");
 }
 
-// 40 bags for 268.00, less 5 % and 2 % of the rest. By pure live seed, 95.81 %, both are shares of that price.
+// 40 bags for 268.00, less 5 % and 2 % of the rest. By pure live seed, 95.81 %, both are shares of that
+// price.
 TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
-                         "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect GT = 9,980.32\n"
-                         "click Shipping\ngo QO:1\nenter 30\nexpect QO:3 = 30\nexpect GT = 7,485.24\n"
-                         "click Labels\ngo PRO:1\nenter 5\nexpect QO:3 = 45\nexpect GT = 11,227.86\n"
-                         "click Seed\ngo PL:1\nclick Order\nexpect UP:2 = -13.9860\nexpect GT = 11,227.86"),
-            "");
+  EXPECT_EQ(
+      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect GT = 9,980.32\n"
+                   "click Shipping\ngo QO:1\nenter 30\nexpect QO:3 = 30\nexpect GT = 7,485.24\n"
+                   "click Labels\ngo PRO:1\nenter 5\nexpect QO:3 = 45\nexpect GT = 11,227.86\n"
+                   "click Seed\ngo PL:1\nclick Order\nexpect UP:2 = -13.9860\nexpect GT = 11,227.86"),
+      "");
 }
 
 // 40 bags for 241.00, less 12.05 and 4.5790: then they are 20, and then none.
@@ -348,37 +249,6 @@ TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
       "");
 }
 
-TEST_F(seed_desk, takes_the_currency_of_the_right_contract) {
-  const std::string contract =
-      "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
-      "enter LINDEN\n";
-  EXPECT_EQ(company.play(
-                "pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
-                contract + contract + contract +
-                "click Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\nenter 26002\n"
-                "expect FX empty\ngo CS:2\nenter 26003\ngo CS:2\nenter 26001\nexpect FX empty\n"
-                "click Order\nexpect UP:1 = 241.0000\nexpect UP:2 = 241.0000\npress F6\n"
-                "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\n"
-                "press Home Shift+End Delete Enter\nexpect FX empty\nclick Order\nexpect UP:1 = 241.0000\n"),
-            "");
-}
-
-// The corn was from a contract in Canadian dollars, and the soybeans are from another one, for 55.50.
-TEST_F(seed_desk, leaves_a_wrong_contracts_currency_when_other_lines_stay) {
-  const std::string both =
-                        "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:2\nenter 26002\n"
-                        "expect FX = CAD\nexpect UP:2 = 74.0000\n",
-                    contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ";
-  EXPECT_EQ(company.play(
-                "pass this season\npass Calculate | N\npass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo NA\n" +
-                contract + "CRN4210\npress F10\nexpect NA empty\n" + contract +
-                "SOY24\npress F10\nexpect NA empty\n" + both +
-                "go CS:1\npress Home Shift+End Delete Enter\nexpect FX empty\nexpect UP:2 = 55.5000\n"
-                "press F6\n" +
-                both + "go OQ:1\npress Ctrl+Delete\nexpect FX empty\nexpect UP:1 = 55.5000\n"),
-            "");
-}
-
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
 TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
   EXPECT_EQ(company.play(
@@ -415,22 +285,8 @@ TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
       "");
 }
 
-// 300 pounds for 20 acres. Half of them is ordered first, and of the rest what 5 acres need.
-TEST_F(seed_desk, sows_the_rest_of_a_contract_on_the_acres_that_are_left) {
-  const std::string order =
-      "press F10\nexpect NA empty\nenter PINE\nclick Shipping\ngo CS:1\nenter 26001\n"
-      "click Order\nexpect DE:1 = PASTURE MIX, Dryland (";
-  EXPECT_EQ(
-      company.play("pass ORGANIC\nopen KO\nenter PINE\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
-                   "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Details\ngo AC\nenter 20\n"
-                   "message Multiply\nanswer Y\n" +
-                   order + "20 acres)\ngo OQ:1\nenter 150\n" + order +
-                   "10 acres)\nclick Details\ngo AC\nenter 5\nmessage Multiply\nanswer Y\nclick Order\n"
-                   "expect OQ:1 = 75\ngo OQ:2\nenter 40\nexpect OQ:1 = 65\n"),
-      "");
-}
-
-// 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong to it.
+// 25 pounds of clover and a mix of 15. Sorted by their names the clover would come below the mix, and belong
+// to it.
 TEST_F(seed_desk, leaves_a_mix_as_it_is_when_lines_are_sorted) {
   EXPECT_EQ(
       company.play("pass ORGANIC\nopen KO\nenter PINE | | 25 | CLV12.C3\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
@@ -460,20 +316,6 @@ TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
       "");
 }
 
-// The second order was a mistake.
-TEST_F(seed_desk, leaves_a_quotation_answered_that_was_taken_twice) {
-  const std::string taken =
-      "enter LINDEN\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
-      "expect NA empty\n";
-  EXPECT_EQ(company.play("pass still has quantities\nopen QUOTE\nenter LINDEN\ngo OQ:1\nenter 40 | CLV12\n"
-                         "press F10\nexpect NA empty\npress F9\nopen KO\n" +
-                         taken + taken +
-                         "go ON\nenter 26002\npress F8\nmessage or delete\nanswer D\nexpect @ = Add:\n"
-                         "go ON\nenter Q401\nexpect FL = 1,5\ngo ON\nenter 26001\npress F8\n"
-                         "message or delete\nanswer D\nexpect @ = Add:\ngo ON\nenter Q401\nexpect FL = 5\n"),
-            "");
-}
-
 // An empty line ends the mix of 100 pounds for 4.00 each.
 TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
   const std::string takes = "26001\nexpect GT = 434.80\nexpect IN:5 = ALF301.A26\n";
@@ -483,101 +325,6 @@ TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
                          "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter " +
                          takes + "press F9\nopen KO\nenter LINDEN\nclick Shipping\ngo CS:1\nenter " + takes),
             "");
-}
-
-// 30 of 100 bags, and then of 80 others. By then 10 were delivered.
-TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_corrected) {
-  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    corrected = "click Shipping\ngo CS:1\nenter ";
-  EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
-                "100 | SOY24\npress F10\nexpect NA empty\n" + contract +
-                "80 | SOY24\npress F10\nexpect NA empty\nenter LINDEN\ngo FL\nenter 3\n" + corrected +
-                "26001\n" + corrected + "26002\nexpect OQ:1 = 80\ngo OQ:1\nenter 30\n" + corrected +
-                "26001\nexpect OQ:1 = 30\ngo IN:1\nenter SOY24.24-01\npress F10\nexpect NA empty\npress F9\n"
-                "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26003\nclick Sale\ngo QS:1\nenter 10\n"
-                "press F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26003\nexpect QO:1 = 20\n" +
-                corrected + "26002\nexpect OQ:1 = 30\nexpect QO:1 = 20\n"),
-            "");
-}
-
-// 10.00 was agreed for the alfalfa, whichever contract that is from.
-TEST_F(seed_desk, takes_all_of_the_right_contract_and_keeps_the_price_that_was_typed) {
-  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
-                   "50 | ALF301 | 30 | SOY24\n" + filed + contract + "20 | ALF301 | 40 | CLV12.C3\n" + filed +
-                   "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UP:1\n"
-                   "press End Shift+Home\nenter 10\nclick Shipping\ngo CS:1\npress End Shift+Home\n"
-                   "enter 26002\nclick Order\nexpect OQ:1 = 20\nexpect UP:1 = 10.0000\n"
-                   "expect IN:2 = CLV12.C3\nexpect OQ:2 = 40\nexpect IN:3 empty\n" +
-                   filed),
-      "");
-}
-
-// A price was typed on the wrong quotation's second line, so that stays when the first is put right.
-TEST_F(seed_desk, takes_the_right_quotation_once_however_many_lines_were_of_a_wrong_one) {
-  const std::string quoted = "enter OTTO\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
-                    correct = "\npress End Shift+Home\nenter Q402\n";
-  EXPECT_EQ(
-      company.play(
-          "pass this season\npass Calculate a discount | N\npass stay as they are\nopen QUOTE\n" + quoted +
-          "30 | CRN4210 | 100 | ALF301\n" + filed + quoted + "20 | CRN4210 | 10 | SOY24\n" + filed +
-          "press F9\nopen KO\nenter OTTO\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\n"
-          "go UP:2\npress End Shift+Home\nenter 3.20\nclick Shipping\ngo CS:1" +
-          correct + "expect IN:3 = ALF301\ngo CS:3" + correct +
-          "message No ALF301 is open on this order\nanswer\nexpect CS:3 = Q401\nexpect IN:4 empty\n"),
-      "");
-}
-
-// 4 of 10 bags were delivered before anybody said that they belong to a contract for 100 of any lot.
-TEST_F(seed_desk, puts_an_order_under_a_contract_that_has_been_shipped_in_part) {
-  const std::string ordered = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + ordered +
-                         "100 | SOY24\n" + filed + ordered + "10 | SOY24.24-01\n" + filed +
-                         "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
-                         "click Sale\ngo QS:1\nenter 4\n" +
-                         filed +
-                         "press F9\nopen KO\ngo ON\nenter 26002\nclick Shipping\ngo CS:1\nenter 26001\n"
-                         "expect OQ:1 = 10\nexpect QO:1 = 6\nexpect IN:1 = SOY24.24-01\n" +
-                         filed + "go ON\nenter 26001\nexpect QO:1 = 90"),
-            "");
-}
-
-// 300 pounds of pure live seed, of contracts that are in bulk: 3.48 are 3.7609 for them.
-TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_corrected) {
-  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    tied_to = "click Shipping\ngo CS:1\nenter ";
-  EXPECT_EQ(company.play("open KO\n" + contract + "1000 | ALF301.A26\npress F10\nexpect NA empty\n" +
-                         contract + "800 | ALF301.A26\npress F10\nexpect NA empty\nenter LINDEN\n" + tied_to +
-                         "26001\nclick Seed\ngo PL:1\ngo OQ:1\nenter 300\n" + tied_to +
-                         "26002\nexpect OQ:1 = 300\nclick Order\nexpect UP:1 = 3.7609\nexpect GT = 1,128.28"),
-            "");
-}
-
-// An empty line stands between the corn and the soybeans.
-TEST_F(seed_desk, closes_a_contract_that_has_nothing_open_any_more) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
-                   "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210\ngo OQ:3\n"
-                   "enter 10 | SOY24\npress F10\nexpect NA empty\ngo ON\nenter 26001\nclick Shipping\n"
-                   "go QO:1\nenter 0\ngo QO:3\nenter 0\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                   "expect FL = 1,2,3\n"),
-      "");
-}
-
-// The soybeans aren't wanted any more, and the corn is delivered. Then they are wanted after all.
-TEST_F(seed_desk, closes_a_contract_whose_last_line_was_closed) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
-                   "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\n"
-                   "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\npress F9\n"
-                   "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
-                   "press F9\nopen KO\ngo ON\nenter 26001\nexpect FL = 1,3\nclick Shipping\ngo LC:2\n"
-                   "press Delete Enter F10\nexpect NA empty\ngo ON\nenter 26001\nexpect FL = 2,3\n"),
-      "");
 }
 
 // 8 bags were delivered before the rest was closed. They were 9 of the other lot.
@@ -596,41 +343,6 @@ TEST_F(seed_desk, has_given_what_was_delivered_before_its_line_was_closed) {
             "");
 }
 
-// The customer has got 30 of 40 bags and wants no more. They were 25, and then none. The contract has the
-// rest.
-TEST_F(seed_desk, leaves_the_rest_of_a_closed_line_to_its_contract) {
-  const std::string contract_has = "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = ",
-                    filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(
-      company.play(
-          "pass this season\npass Calculate a discount | N\npass altered this record | Y\nopen KO\nenter "
-          "LINDEN\n"
-          "go FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210.4210-F\n" +
-          filed + "enter LINDEN\ngo FL\nenter 7\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 40\n" +
-          filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" +
-          "go QO:1\nenter 30\n" + filed +
-          "press F9\nopen KO\ngo ON\nenter 26002\nclick Shipping\ngo LC:1\nenter C\n" + filed + contract_has +
-          "70\ngo ON\nenter 26002\ngo OQ:1\nenter 38\n" + filed + contract_has +
-          "70\npress F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 25\n" + filed +
-          contract_has +
-          "75\npress F9\nopen NV\ngo NV\nenter 1001\npress F8\nmessage Void\nanswer V\nexpect @ = Add:\n" +
-          contract_has + "100\n"),
-      "");
-}
-
-// 700 pounds are 13.825 bags, however they were ordered.
-TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
-                   "go OQ:1\nenter 500 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\n"
-                   "go FL\nenter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UM:1\nenter L\n"
-                   "go OQ:1\nenter 300.5\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
-                   "click Shipping\ngo KO:1\nenter 26002\nclick Sale\ngo QS:1\nenter 1\npress F10\n"
-                   "expect NA empty\npress F9\nopen KO\ngo ON\nenter 26002\ngo OQ:1\nenter 700\npress F10\n"
-                   "expect NA empty\ngo ON\nenter 26001\nexpect QO:1 = 486.175\n"),
-      "");
-}
-
 // Linden's contract is on his order and invoice when they turn out to be Rusk's.
 TEST_F(seed_desk, asks_whether_a_corrected_customer_gets_what_another_has_ordered) {
   const std::string asked =
@@ -645,79 +357,6 @@ TEST_F(seed_desk, asks_whether_a_corrected_customer_gets_what_another_has_ordere
       "");
 }
 
-// A contract for 100 flats and 50 rounds. 30 of any and 20 rounds were typed.
-TEST_F(seed_desk, takes_no_more_from_a_contract_than_was_typed) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
-                   "go OQ:1\nenter 100 | CRN4210.4210-F | 50 | CRN4210.4210-R\npress F10\nexpect NA empty\n"
-                   "enter LINDEN | | 30 | CRN4210 | 20 | CRN4210.4210-R\nclick Shipping\ngo CS:2\n"
-                   "enter 26001\ngo CS:1\nenter 26001\nexpect OQ:1 = 30\nexpect OQ:2 = 20\n"
-                   "expect IN:2 = CRN4210.4210-R\nexpect IN:3 empty\npress F10\nexpect NA empty\n"
-                   "go ON\nenter 26001\nexpect QO:1 = 70\nexpect QO:2 = 30"),
-      "");
-}
-
-// Rusk pays 248.00 by his contract for CRN4210, else 268.00; Linden 241.00.
-TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) {
-  const std::string tied = "click Shipping\ngo CC:1\nenter SC-101\nclick Order\nexpect TE = NET 60\n",
-                    untied = "click Shipping\nexpect CC:1 empty\nclick Order\n";
-  EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
-                   "enter RUSK | | 10 | CRN4210\n" +
-                   tied +
-                   "expect UP:1 = 248.0000\nclick Shipping\ngo CC:1\npress Home Shift+End Delete Enter\n"
-                   "click Order\nexpect UP:1 = 268.0000\nexpect GT = 2,680.00\nexpect TE = 5%30,NET 60\n" +
-                   tied + "go IN:1\nenter CRN5518\n" + untied + "go IN:1\nenter CRN4210\n" + tied +
-                   "go NA\nenter LINDEN\n" + untied +
-                   "expect UP:1 = 241.0000\nexpect TE = NET 30\n"
-                   "go NA\nenter RUSK\n" +
-                   tied +
-                   "press F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                   "go NA\nenter LINDEN\n" +
-                   untied + "go NA\nenter RUSK\nclick Shipping\nexpect CC:1 = SC-101"),
-      "");
-}
-
-// Only what a wrong variety or customer has cost the line comes back with the right one.
-TEST_F(seed_desk, leaves_a_corrected_order_under_its_sales_contract_unless_that_was_taken_off) {
-  EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
-                   "enter RUSK | | 10 | CRN4210\nclick Shipping\ngo CC:1\nenter SC-101\npress F10\n"
-                   "expect NA empty\ngo ON\nenter 26001\ngo IN:1\nenter CRN5518\nclick Shipping\n"
-                   "expect CC:1 empty\nclick Order\ngo IN:1\nenter CRN4210\nexpect GT = 2,480.00\n"
-                   "click Shipping\nexpect CC:1 = SC-101\ngo CC:1\npress Home Shift+End Delete Enter\n"
-                   "click Order\ngo NA\nenter LINDEN\ngo NA\nenter RUSK\nclick Shipping\nexpect CC:1 empty"),
-      "");
-}
-
-// 5 % off 268.00 are 13.40, and off the 248.00 of a sales contract 12.40.
-TEST_F(seed_desk, takes_a_share_off_the_price_of_a_sales_contract) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 10 | CRN4210\n"
-                   "message Calculate a discount\nanswer Y\npress Enter Escape\nclick Shipping\ngo CC:1\n"
-                   "enter SC-101\nexpect GT = 2,356.00\ngo CC:1\npress Home Shift+End Delete Enter\n"
-                   "expect GT = 2,546.00"),
-      "");
-}
-
-// 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
-TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
-  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
-                    filed = "press Enter\npress F10\nexpect NA empty\n",
-                    tied_to = "click Shipping\ngo CS:1\nenter ";
-  EXPECT_EQ(
-      company.play("pass this season\nopen KO\n" + contract +
-                   "100 | SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter\n" + filed +
-                   contract + "80 | SOY24\nmessage Calculate a discount\nanswer Y\npress Enter Escape\n" +
-                   filed + "enter LINDEN\n" + tied_to + "26001\nexpect GT = 5,256.00\n" + tied_to +
-                   "26002\nexpect GT = 4,262.40\nexpect CS:3 empty\ngo OQ:1\nenter 30\n" + tied_to +
-                   "26001\nexpect GT = 1,576.80\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                   "expect QO:3 = 70\npress F6\nenter LINDEN | | 30 | SOY24\n"
-                   "message Calculate a discount\nanswer N\n" +
-                   tied_to + "26002\nexpect GT = 1,598.40\n"),
-      "");
-}
-
 // Early pay is the only one for this corn, and the order has it.
 TEST_F(seed_desk, asks_for_no_discount_that_stands_already) {
   const std::string filed = "press F10\nexpect NA empty\n";
@@ -729,17 +368,6 @@ TEST_F(seed_desk, asks_for_no_discount_that_stands_already) {
                    "go IN:1\npress End\nenter .5518-F\nexpect DE:2 = Early pay\nexpect GT = 2,793.00\n" +
                    filed),
       "");
-}
-
-// Rye goes to licensed growers only: Linden is one, and so is Rusk.
-TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
-  const std::string refused = "press F10\nmessage Customer is NOT AUTHORIZED\nanswer\nexpect IN:1 = RYE7\n",
-                    filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter LINDEN | | 10 | RYE7\ngo NA\nenter OTTO\n" + refused +
-                         "go NA\nenter RUSK\n" + filed +
-                         "go ON\nenter 26001\nexpect NA = RUSK\ngo NA\nenter OTTO\n" + refused +
-                         "click Shipping\ngo EU:1\nenter RUSK\n" + filed),
-            "");
 }
 
 // The bromegrass holds a weed that Kansas prohibits, where Sand Hollow Ranch lies.
@@ -786,85 +414,28 @@ TEST_F(seed_desk, asks_nothing_after_a_look_into_the_open_orders) {
             "");
 }
 
-TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
-  const std::string filed = "press F10\nexpect NA empty\nenter LINDEN";
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | P-WRONG\n"
-                   "go FL\nenter 3\ngo ST\nenter RUSK\ngo OQ:1\nenter 50 | CRN4210\n" +
-                   filed + " | P-RIGHT\ngo FL\nenter 3\ngo OQ:1\nenter 70 | SOY24 | 40 | ALF301\n" + filed +
-                   "\nclick Shipping\ngo CS:1\nenter 26001\nexpect ST = RUSK\ngo CS:1\nenter 26002\n"
-                   "expect IN:1 = SOY24\nexpect IN:2 = ALF301\nexpect IN:3 empty\nexpect CP = P-RIGHT\n"
-                   "expect ST empty"),
-      "");
-}
-
-// Otto pays tax, and owes for 15 days. Linden pays none, and owes for 30.
-TEST_F(seed_desk, keeps_nothing_of_a_contract_that_is_taken_off_a_new_order) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Order belongs to | Y\nopen KO\n"
-                   "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\ngo UP:1\nenter 200\n"
-                   "press F10\nexpect NA empty\nenter OTTO | | 10 | CRN4210.4210-F\nclick Shipping\ngo CS:1\n"
-                   "enter 26001\nclick Order\nexpect UP:1 = 200.0000\nexpect TX:1 = Y\nexpect TE = NET 30\n"
-                   "click Shipping\ngo CS:1\npress Home Shift+End Delete Enter\nclick Order\n"
-                   "expect UP:1 = 241.0000\nexpect TE = NET 15\nexpect OQ:1 = 10"),
-      "");
-}
-
-// The wrong contract says the same, or comes before what he types.
-TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_one) {
-  const std::string corn = "go FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210\npress F10\nexpect NA empty\n",
-                    wrong = "click Shipping\ngo CS:1\nenter 26001\n",
-                    typed = "click Order\ngo TE\nenter NET 45\ngo CP\nenter PO-7\ngo ST\nenter RUSK\n",
-                    stays = "expect TE = NET 45\nexpect CP = PO-7\nexpect ST = RUSK\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Abandon | Y\nopen KO\n"
-                         "enter LINDEN\n" +
-                         typed + corn + "enter LINDEN\n" + corn + "enter LINDEN\n" + typed + wrong +
-                         "go CS:1\npress Home Shift+End Delete Enter\n" + stays + "press F6\nenter LINDEN\n" +
-                         wrong + typed + "click Shipping\ngo CS:1\nenter 26002\n" + stays),
-            "");
-  // A copy says what the original does. A customer who is typed again brings his own terms again.
-  const std::string off = "go CS:1\npress Home Shift+End Delete Enter\n";
-  EXPECT_EQ(
-      company.play("pass this season\npass Abandon | Y\npass Copy this | Y\npass Calculate | N\nopen KO\n"
-                   "enter LINDEN\ngo TE\nenter NET 60\ngo OQ:1\nenter 5 | CRN4210\npress F10\n"
-                   "expect NA empty\ngo ON\nenter 26003\npress Alt+F10\nexpect ON = 26004\n" +
-                   wrong + "expect TE = NET 45\n" + off + "expect TE = NET 60\ngo NA\nenter LINDEN\n" +
-                   wrong + off + "expect TE = NET 30\n"),
-      "");
-}
-
-TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_from_the_contract) {
-  EXPECT_EQ(
-      company.play(
-          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
-          "go OQ:1\nenter 80 | CLV12.C3 | 50 | CRN4210.4210-F\ngo UP:2\nenter 200\npress F10\n"
-          "expect NA empty\nenter LINDEN | | 7 | CLV12.C3\nclick Shipping\ngo CS:1\nenter 26001\npress F10\n"
-          "expect NA empty\ngo ON\nenter 26002\nclick Order\ngo IN:1\nenter CRN4210.4210-F\n"
-          "expect UP:1 = 200.0000\nexpect OQ:1 = 7\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-          "click Shipping\nexpect QO:1 = 80\nexpect QO:2 = 43"),
-      "");
-}
-
 // From the list comes a whole order, or what was marked of it.
 TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
   const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7 | 20 | CLV12.C3\npress F10\n"
-                         "expect NA empty\npress F9\nopen NV\nenter LINDEN\n" +
-                         listed + "press Enter\nexpect IN:2 = CLV12.C3\npress F6\nenter LINDEN\n" + listed +
-                         "press Down Space Enter\nexpect IN:1 = CLV12.C3\nexpect IN:2 empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7 | 20 | CLV12.C3\npress F10\n"
+                   "expect NA empty\npress F9\nopen NV\nenter LINDEN\n" +
+                   listed + "press Enter\nexpect IN:2 = CLV12.C3\npress F6\nenter LINDEN\n" + listed +
+                   "press Down Space Enter\nexpect IN:1 = CLV12.C3\nexpect IN:2 empty\n"),
+      "");
 }
 
 // 28.50 of clover for Otto, whose town takes 6 % from 2027 on. Cobb's takes 7 %, and Rusk is exempt.
 TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
-  EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\npass prohibited from charging\nopen TAXES\ngo TAX:3\n"
-                         "enter FB | NE | Fremont Bay | | 01012027 | 6.0 | 2100\n"
-                         "enter PG | NE | Plum Grove | | | 7.0 | 2100\n"
-                         "press F10\nexpect menu\ntoday 12272026\nopen KO\nenter OTTO\ngo OQ:1\n"
-                         "enter 10 | CLV12.C3\nexpect WG = 1.57\ngo OD\nenter 01052027\nexpect WG = 1.71\n"
-                         "go OD\nenter 12272026\nexpect WG = 1.57\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                         "expect WG = 1.57\ngo NA\nenter COBB\nexpect WG = 2.00\ngo NA\nenter RUSK\n"
-                         "expect TX:1 = N\nexpect WG = 0.00\ngo NA\nenter OTTO\nexpect TX:1 = Y\nexpect WG = 1.57\n"),
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass ORGANIC\npass prohibited from charging\nopen TAXES\ngo TAX:3\n"
+                "enter FB | NE | Fremont Bay | | 01012027 | 6.0 | 2100\n"
+                "enter PG | NE | Plum Grove | | | 7.0 | 2100\n"
+                "press F10\nexpect menu\ntoday 12272026\nopen KO\nenter OTTO\ngo OQ:1\n"
+                "enter 10 | CLV12.C3\nexpect WG = 1.57\ngo OD\nenter 01052027\nexpect WG = 1.71\n"
+                "go OD\nenter 12272026\nexpect WG = 1.57\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                "expect WG = 1.57\ngo NA\nenter COBB\nexpect WG = 2.00\ngo NA\nenter RUSK\n"
+                "expect TX:1 = N\nexpect WG = 0.00\ngo NA\nenter OTTO\nexpect TX:1 = Y\nexpect WG = 1.57\n"),
             "");
 }
 
@@ -940,42 +511,6 @@ TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
             "");
 }
 
-// Otto may owe 15,000.00. A bag of corn is 241.00.
-TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
-                   "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                   "go OQ:1\nenter 70\npress F10\nmessage credit limit - file anyway\nanswer Y\n"
-                   "expect NA empty\ngo ON\nenter 26001\ngo OQ:1\nenter 69\npress F10\nexpect NA empty\n"
-                   "go ON\nenter 26001\ngo OQ:1\nenter 72\nclick Fees\ngo DI:1\nenter 20\npress F10\n"
-                   "expect NA empty\n"),
-      "");
-}
-
-// He wanted 300 bags of soybeans, too, for 16,650.00.
-TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter OTTO\ngo OQ:1\n"
-                         "enter 10 | CRN4210.4210-F | 300 | SOY24.24-01\nmessage Redo as CASH\nanswer\n"
-                         "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
-                         "go OQ:1\nenter 11\npress F10\nexpect NA empty\n"),
-            "");
-}
-
-// Nobody gets 1,662.90 off for corn that he doesn't get, and the mix needs no clover any more. Then he wants
-// the corn after all.
-TEST_F(seed_desk, calls_off_what_belongs_to_a_line) {
-  EXPECT_EQ(
-      company.play("pass this season\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | CRN4210.4210-F\n"
-                   "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo IN:5\n"
-                   "enter PASTMIX\ngo OQ:6\nenter 200 | CLV12.C3\ngo OQ:8\nenter 50 | ALF301.A26\n"
-                   "click Shipping\ngo LC:1\nenter C\ngo LC:5\nenter C\npress F10\nexpect NA empty\n"
-                   "press F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\npress F9\n"
-                   "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect GT = 174.00\n"
-                   "press F6 F9\nopen KO\ngo ON\nenter 26001\nexpect @ = Select:\nclick Shipping\ngo LC:1\n"
-                   "press Delete Enter\nexpect LC:2 empty\nexpect LC:6 = C\n"),
-      "");
-}
-
 // 300 pounds of alfalfa at 3.48 and 100 of clover at 2.85 are 3.3225 a pound. The last 100 are all alfalfa.
 TEST_F(seed_desk, charges_the_rest_of_a_mix_by_what_is_left_of_its_parts) {
   const std::string mix = "go IN:1\nenter PASTMIX\ngo OQ:2\nenter 300 | ALF301.A26 | 100 | CLV12.C3\n",
@@ -991,79 +526,6 @@ TEST_F(seed_desk, charges_the_rest_of_a_mix_by_what_is_left_of_its_parts) {
             "");
 }
 
-// Linden may buy 90 bags, and gets 60 others in place of these.
-TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
-                         "enter 60 | CRN5518.5518-F\nclick Shipping\ngo LC:1\nenter C\ngo OQ:2\n"
-                         "enter 60 | CRN5518\ngo OQ:2\nenter 91\nmessage will exceed allocation\nanswer\n"),
-            "");
-}
-
-// 60 of Linden's 90 bags, which nobody has taken yet, are sold to him by two clerks at once.
-TEST_F(seed_desk, asks_before_two_clerks_have_sold_more_than_an_allocation) {
-  const std::string sold = "open KO\nenter LINDEN\ngo OQ:1\nenter 60 | CRN5518\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\n" + sold + sold +
-                         "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
-                         "file anyway\nanswer N\n"
-                         "go OQ:1\nenter 30\n" +
-                         "press F10\nmessage has been used\nanswer\nexpect NA empty\n"),
-            "");
-}
-
-// He may have 90 bags of this corn, and so may everybody of two others, whose lines are typed around it.
-TEST_F(seed_desk, asks_about_each_allocated_variety_that_two_clerks_have_sold) {
-  const auto allocated = [](const std::string& variety) {
-    return "enter " + variety + "\nclick Details\ngo ALLOWED\nenter 90\npress F10\nexpect @ = Filed. Add:\n";
-  };
-  const std::string sold =
-      "open KO\nenter LINDEN\ngo OQ:1\nenter 5 | SOY24\nenter 60 | CRN5518\n"
-      "go OQ:1\nenter 6\ngo OQ:3\nenter 5 | CRN4210\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen INVENTORY\n" +
-                         allocated("SOY24") + allocated("CRN4210") + "press F9\n" + sold + sold +
-                         "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
-                         "file anyway\nanswer N\n"),
-            "");
-}
-
-// He had 40 bags and got 60 more on purpose. Whoever adds a name to the first order isn't asked again.
-TEST_F(seed_desk, asks_about_an_allocation_only_where_something_is_sold) {
-  const std::string sold = "go NA\nenter LINDEN\ngo OQ:1\nenter ";
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass will exceed allocation\nopen KO\n" +
-                   sold + "40 | CRN5518\npress F10\nexpect NA empty\n" + sold +
-                   "60 | CRN5518\npress F10\nexpect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\n"
-                   "click Details\ngo OB\nenter Joe\npress F10\nexpect NA empty\n"),
-      "");
-}
-
-// Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
-// before.
-TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
-  const std::string contract = "pass this season\npass Calculate a discount | N\nopen KO\nenter ",
-                    draws = "press F10\nexpect NA empty\nenter ",
-                    all = "click Shipping\ngo CS:1\nenter 26001\npress F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play(contract + "OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\n" + draws +
-                         "OTTO\n" + all),
-            "");
-  EXPECT_EQ(
-      company.play(contract + "LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CRN5518\n" + draws +
-                   "LINDEN\nclick Shipping\ngo CS:1\nenter 26003\ngo OQ:1\nenter 90\ngo OQ:1\nenter 91\n"
-                   "message will exceed allocation\nanswer\ngo OQ:1\nenter 50\npress F11\n"
-                   "message Quantity of CRN5518 on order greater than contract\nanswer\nexpect @ = Select:\n"
-                   "go OQ:1\nenter 85\ngo OQ:1\nenter 91\nmessage will exceed allocation\nanswer"),
-      "");
-}
-
-// 40 bags of a contract are 9,640.00 of the 15,000.00 that Otto may owe, and 30 others 7,230.00.
-TEST_F(seed_desk, asks_when_more_is_bought_than_a_contract_has) {
-  EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
-                   "go FL\nenter 3\ngo OQ:1\nenter 40 | CRN4210\npress F10\nexpect NA empty\nenter OTTO\n"
-                   "click Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 30 | CRN4210.4210-F\npress F10\n"
-                   "message credit limit - file anyway\nanswer N"),
-      "");
-}
-
 // Otto gets 5 % off, but not off what a contract says: 30 bags for 55.50 and 5.5 % tax.
 TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
   EXPECT_EQ(company.play(
@@ -1073,33 +535,6 @@ TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
                 "press Ctrl+A\nenter 0\npress F10\nexpect NA empty\nenter OTTO\nclick Shipping\n"
                 "go CS:1\nenter 26001\ngo OQ:1\nenter 30\nexpect GT = 1,756.58"),
             "");
-}
-
-// 30 of the 100 bags of a contract, and 5 others. In the next season the contract doesn't count any more.
-TEST_F(seed_desk, tells_how_much_a_customer_buys_in_a_season) {
-  const std::string draws =
-      "open KO\nenter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 30\n"
-      "go OQ:2\nenter 5 | CRN4210\nmessage ";
-  EXPECT_EQ(
-      company.play(
-          "pass Calculate a discount | N\npass Abandon | Y\ntoday 12012026\nopen KO\nenter LINDEN\ngo FL\n"
-          "enter 3\ngo OQ:1\nenter 100 | CRN4210\nmessage 100 units\nanswer\npress F10\nexpect NA empty\n"
-          "press F9\n" +
-          draws + "105 units\nanswer\npress F9\ntoday 02102027\n" + draws + "35 units\nanswer\n"),
-      "");
-}
-
-// An order that another one was made from is done: nobody gets the other 70. Nor does he want the 30 then.
-TEST_F(seed_desk, counts_no_rest_of_a_closed_order_towards_a_season) {
-  EXPECT_EQ(
-      company.play(
-          "pass Calculate a discount | N\npass closed, but still\nopen KO\nenter LINDEN | | 100 | SOY24\n"
-          "message 100 units\nanswer\npress F10\nexpect NA empty\nenter LINDEN\nclick Shipping\n"
-          "go CS:1\nenter 26001\ngo OQ:1\nenter 30\npress F10\nexpect NA empty\n"
-          "enter LINDEN | | 5 | SOY24\nmessage 35 units\nanswer\npress F6\ngo ON\nenter 26002\n"
-          "expect @ = Select:\nclick Shipping\ngo LC:1\nenter C\npress F10\nexpect NA empty\n"
-          "click Order\ngo NA\nenter LINDEN | | 10 | SOY24\nmessage 10 units\nanswer"),
-      "");
 }
 
 // Otto may not buy rye. 5 pounds of brome are 17.90, and 5.5 % tax.
@@ -1115,54 +550,21 @@ TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
                          "expect UP:1 = 3.4800\n"),
             "");
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | SOY24\n"
-                         "go UM:1\nenter L\nexpect UP:1 = 1.0704\ngo CP\ngo UM:1\n"
-                         "press Home Shift+End Delete Enter\nexpect UM:1 = U\nexpect UP:1 = 55.5000\n"),
-            "");
-}
-
-// 50 pounds of corn are one bag. Rusk may have 45.
-TEST_F(seed_desk, tells_of_an_allocation_when_the_unit_makes_it_more) {
-  EXPECT_EQ(company.play("pass Prebuy\npass this season\npass Calculate | N\nopen KO\nenter RUSK\ngo OQ:1\n"
-                         "enter 50\ngo UM:1\nenter L\ngo IN:1\nenter CRN5518.5518-F\nexpect AM:1 = 285.73\n"
-                         "go UM:1\nenter U\nmessage exceed allocation\nanswer"),
-            "");
-}
-
-// Everybody may buy 60 bags of it, but for those who have an allocation of their own.
-TEST_F(seed_desk, counts_an_allocation_for_everybody_as_the_variety_is_counted) {
-  EXPECT_EQ(company.play("pass this season\npass ORGANIC\npass Calculate a discount | N\npass exceeds credit\nopen KO\n"
-                         "enter PINE | | 60 | CRN5518\ngo OQ:1\nenter 61\nmessage will exceed allocation\nanswer"),
-            "");
-}
-
-// Rusk is Nora's, and Sam mostly orders for him. The first quotation was Walt's, for Jim.
-TEST_F(seed_desk, leaves_an_order_to_whom_its_quotation_names) {
-  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n",
-                    walts = "expect SA = WALT\nexpect OB = Jim\n",
-                    comments = "expect CO:1 = &Call first\nexpect CO:2 ";
   EXPECT_EQ(
-      company.play(
-          "pass Prebuy\npass this season\npass ORGANIC\npass belongs | Y\npass Calculate | N\nopen QUOTE\ngo "
-          "NA\nenter RUSK\n"
-          "go SA\nenter WALT\nclick Details\ngo OB\nenter Jim\ngo CO:1\nenter Gate 2\nclick Order\n" +
-          corn + "go NA\nenter RUSK\n" + corn +
-          "press F9\nopen AR\nenter RUSK\nclick Account\ngo BUYER\nenter Sam\ngo COMMENTS:1\nenter "
-          "&Call first\npress F10\n"
-          "expect @ = Filed. Add:\npress F9\nopen KO\nclick Shipping\ngo CS:1\nenter Q401\n" +
-          walts + comments + "= Gate 2\ngo CS:1\nenter Q402\nexpect SA = NORA\nexpect OB = Sam\n" + comments +
-          "empty\ngo CS:1\nenter Q401\n" + walts + comments +
-          "= Gate 2\ngo NA\nenter PINE\nexpect SA = NORA\ngo NA\nenter RUSK\n" + walts +
-          "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" + walts),
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | SOY24\n"
+                   "go UM:1\nenter L\nexpect UP:1 = 1.0704\ngo CP\ngo UM:1\n"
+                   "press Home Shift+End Delete Enter\nexpect UM:1 = U\nexpect UP:1 = 55.5000\n"),
       "");
 }
 
 TEST_F(seed_desk, tells_nobody_what_another_customer_wants) {
-  EXPECT_EQ(company.play("pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
-                         "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
-                         "go CO:2\nenter Call first\ngo NA\nenter RUSK\nexpect SA = NORA\n"
-                         "expect CO:1 = Call first\nexpect CO:2 empty"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass Purchase Order\npass Delivery Ticket\nopen KO\nenter SANDHILL\n"
+          "expect SA = WALT\nclick Details\nexpect CO:1 = Gate code at the Kansas place: ask the office.\n"
+          "go CO:2\nenter Call first\ngo NA\nenter RUSK\nexpect SA = NORA\n"
+          "expect CO:1 = Call first\nexpect CO:2 empty"),
+      "");
 }
 
 // An "&" alone parts his comments.
@@ -1174,41 +576,46 @@ TEST_F(seed_desk, has_each_line_of_a_customers_comments_once) {
             "");
 }
 
-// A Canadian dollar is 0.75. 30 bags are ordered, of soybeans that cost 62.00 less 0.75; with 30 more of corn on his
-// invoice he pays 255.00 for all of them.
+// A Canadian dollar is 0.75. 30 bags are ordered, of soybeans that cost 62.00 less 0.75; with 30 more of corn
+// on his invoice he pays 255.00 for all of them.
 TEST_F(seed_desk, sells_for_the_same_worth_in_another_currency) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 30 | SOY24.24-01\n"
-                         "message Calculate a discount\nanswer N\npress F10\nexpect NA empty\nenter RUSK\ngo FX\n"
-                         "enter CAD\nclick Shipping\ngo CS:1\nenter 26001\nexpect GT = 2,480.00\nclick Order\ngo IN:1\n"
-                         "enter SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter Escape\n"
-                         "expect UP:2 = -1.0000\npress F9\nmessage Abandon\nanswer Y\n"
-                         "open NV\nenter RUSK\nclick Payment\ngo FX\nenter CAD\nclick Sale\ngo QO:1\n"
-                         "enter 30 | CRN4210.4210-F\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 357.3333\n"
-                         "enter 30 | CRN4210.4210-R\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 340.0000\n"
-                         "expect GT = 20,400.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Prebuy\nopen KO\nenter RUSK | | 30 | SOY24.24-01\n"
+          "message Calculate a discount\nanswer N\npress F10\nexpect NA empty\nenter RUSK\ngo FX\n"
+          "enter CAD\nclick Shipping\ngo CS:1\nenter 26001\nexpect GT = 2,480.00\nclick Order\ngo IN:1\n"
+          "enter SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter Escape\n"
+          "expect UP:2 = -1.0000\npress F9\nmessage Abandon\nanswer Y\n"
+          "open NV\nenter RUSK\nclick Payment\ngo FX\nenter CAD\nclick Sale\ngo QO:1\n"
+          "enter 30 | CRN4210.4210-F\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 357.3333\n"
+          "enter 30 | CRN4210.4210-R\nmessage Calculate a discount\nanswer N\nexpect UP:1 = 340.0000\n"
+          "expect GT = 20,400.00\n"),
+      "");
 }
 
-// 1,000 pounds for 5.0122 Canadian dollars, and 244.74 of pure live seed for 5.5533: in the company's own these prices
-// have other last decimals. The next order is in that again.
+// 1,000 pounds for 5.0122 Canadian dollars, and 244.74 of pure live seed for 5.5533: in the company's own
+// these prices have other last decimals. The next order is in that again.
 TEST_F(seed_desk, keeps_the_prices_that_were_agreed_in_a_currency) {
   const std::string agreed = "expect FX = CAD\nexpect UP:1 = 5.0122\nexpect UP:2 = 5.5533\nexpect GT = ";
-  EXPECT_EQ(company.play("open KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo OQ:1\n"
-                         "enter 1000 | ALF301.A26 | 300 | BRM40.B7\nclick Seed\ngo PL:2\nclick Order\ngo UP:1\n"
-                         "enter 5.0122\ngo UP:2\nenter 5.5533\npress F10\nexpect NA empty\nexpect FX empty\ngo ON\n"
-                         "enter 26001\n" +
-                         agreed + "6,371.31\ngo OQ:1\nenter 2000\npress F10\nexpect NA empty\ngo ON\nenter 26001\n" +
-                         agreed + "11,383.51\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
-                         agreed + "11,383.51\npress F10\nexpect NA empty\nexpect FX empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo OQ:1\n"
+          "enter 1000 | ALF301.A26 | 300 | BRM40.B7\nclick Seed\ngo PL:2\nclick Order\ngo UP:1\n"
+          "enter 5.0122\ngo UP:2\nenter 5.5533\npress F10\nexpect NA empty\nexpect FX empty\ngo ON\n"
+          "enter 26001\n" +
+          agreed + "6,371.31\ngo OQ:1\nenter 2000\npress F10\nexpect NA empty\ngo ON\nenter 26001\n" +
+          agreed + "11,383.51\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
+          agreed + "11,383.51\npress F10\nexpect NA empty\nexpect FX empty\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
 // 100 pounds on top of 1,000, in bulk. By pure live seed, 81.58 %, all of it is less.
 TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) {
-  EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE | | 1000 | BRM40.B7\nclick Labels\ngo PRO:1\nenter 100\n"
-                         "click Seed\ngo PL:1\nexpect PRO:1 = 81.58\npress F11\nexpect @ = Select:\nclick Order\n"
-                         "go OQ:1\nenter 900\nexpect QO:1 = 981.58\nclick Seed\ngo PL:1\nexpect PRO:1 = 100\n"),
+  EXPECT_EQ(company.play(
+                "pass ORGANIC\nopen KO\nenter PINE | | 1000 | BRM40.B7\nclick Labels\ngo PRO:1\nenter 100\n"
+                "click Seed\ngo PL:1\nexpect PRO:1 = 81.58\npress F11\nexpect @ = Select:\nclick Order\n"
+                "go OQ:1\nenter 900\nexpect QO:1 = 981.58\nclick Seed\ngo PL:1\nexpect PRO:1 = 100\n"),
             "");
 }
 
@@ -1224,61 +631,11 @@ TEST_F(seed_desk, sells_as_much_pure_live_seed_by_weight_when_the_lot_is_put_rig
             "");
 }
 
-// Its invoice doesn't need it: that can still be changed and voided.
-TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
-  EXPECT_EQ(
-      company.play(
-          "pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
-          "today 03012027\nopen SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo DATE\n"
-          "enter 01152027\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo "
-          "PRICE\nenter 62\n"
-          "click May be purged\npress F10\nexpect CODE empty\n"
-          "press F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\n"
-          "enter SC-1\npress F10\nexpect NA empty\n"
-          "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
-          "press F9\nopen PURGE\nenter 03012027\npress F10\n"
-          "message Delete 1 closed order and 1 contract\nanswer Y\nmessage 2 documents were deleted\nanswer\n"
-          "press F9\nopen NV\ngo NV\nenter 1001\nexpect KO:1 empty\nclick Sale\ngo QO:1\nenter 12\n"
-          "press F10\nexpect NA empty\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n"
-          "expect @ = Add:\n"),
-      "");
-  EXPECT_EQ(company.check(), "");
-}
-
 // Rusk pays 3.45 a pound, others 3.79. The seed was mistyped when the customer was put right.
 TEST_F(seed_desk, sells_at_the_right_customers_price_where_seed_and_customer_were_mistyped) {
   EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\nopen KO\nenter RUSK\ngo OQ:1\nenter 7 | ALF301.A26\n"
                          "expect UP:1 = 3.4500\ngo IN:1\nenter CLV12.C3\ngo NA\nenter PINE\ngo IN:1\n"
                          "enter ALF301.A26\nexpect UP:1 = 3.7900\n"),
-            "");
-}
-
-// Its trait is sold under the agreement of the contract, whichever lot is shipped.
-TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named) {
-  EXPECT_EQ(
-      company.play(
-          "pass Calculate a discount | N\npass this season\nopen KO\ngo ON\nenter 8001\ngo NA\nenter OTTO\n"
-          "go FL\nenter 3\ngo OQ:1\nenter 45 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\npress F10\n"
-          "expect NA empty\ngo NA\nenter OTTO\nclick Shipping\ngo CS:1\nenter 8001\nclick Order\ngo IN:1\n"
-          "enter CRN4210.4210-F\nclick Fees\nexpect ZO:1 = VALLEY\n"),
-      "");
-}
-
-TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\npass carried forward\n"
-                         "open AR\nenter RUSK\nclick Account\ngo DISCOUNT\nenter 5\npress F10\n"
-                         "expect CODE empty\npress F9\n"
-                         "open SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo VARIETY\n"
-                         "enter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo PRICE\nenter 55\n"
-                         "press F10\nexpect CODE empty\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
-                         "enter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\nenter SC-1\n"
-                         "go CC:1\ntype *\npress Esc\nexpect CC:1 = SC-1\nclick Order\n"
-                         "expect UP:1 = 55.0000\n"
-                         // Also where another price was typed by mistake: the list says 62
-                         "go UP:1\nenter 99\ngo UP:1\npress Ctrl+A Backspace Enter\n"
-                         "expect UP:1 = 55.0000\nexpect GT = 550.00\n"
-                         // His own discount is for the list's prices
-                         "go AM:1\nenter 990\ngo AM:1\npress Ctrl+A Backspace Enter\nexpect GT = 550.00\n"),
             "");
 }
 
@@ -1339,38 +696,6 @@ TEST_F(seed_desk, bills_an_order_with_its_broker_and_its_day_of_delivery) {
                          "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
                          "enter 26001\nclick Details\nexpect FO = Holdrege\nexpect DD = 02152027\n"
                          "expect BR = OTTO\n"),
-            "");
-}
-
-TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
-                         "enter LINDEN\ngo OQ:1\nenter 3 | CRN4210\npress F10\nexpect NA empty\npress F9\n"
-                         "open KO\nenter RUSK\ngo OQ:1\nenter 5 | CRN4210\npress F10\nexpect NA empty\n"
-                         "press F9\nopen QUOTE\npress F3\nexpect NA = LINDEN\npress F3\nmessage At end of file\n"
-                         "answer\ngo ON\nenter 26001\nexpect screen KO\nexpect NA = RUSK"),
-            "");
-}
-
-TEST_F(seed_desk, tells_on_a_quotation_where_the_customer_can_be_reached) {
-  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\nexpect QP empty\ngo FL\nenter 5\n"
-                         "expect QP = 4025550183\ngo NA\nenter OTTO\nexpect QP = 4025550138\n"
-                         "go FL\npress Home Shift+End Delete Enter\nexpect QP empty\ngo FL\nenter 5\n"
-                         "click Details\ngo QP\nenter 4025550199\npress F11\nexpect @ = Select:\n"
-                         "expect QP = 4025550199"),
-            "");
-}
-
-TEST_F(seed_desk, offers_the_copy_of_an_expired_quotation_anew) {
-  EXPECT_EQ(company.play("today 12012026\nopen QUOTE\nenter LINDEN | | 5 | BRM40\nclick Details\ngo QE\n"
-                         "enter 12102026\npress F10\nexpect NA empty\npress F9\ntoday 12152026\nopen QUOTE\n"
-                         "go ON\nenter Q401\nexpect QE = 12102026\npress Alt+F10\nmessage Copy this record\n"
-                         "answer Y\nexpect ON = Q402\nexpect QE empty"),
-            "");
-}
-
-TEST_F(seed_desk, numbers_quotations_apart_however_fast_they_are_typed) {
-  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 5 | BRM40\ngo FL\nenter 5\npress F10\nexpect NA empty\n"
-                         "enter LINDEN | | 5 | BRM40\npress F10\nexpect NA empty\nexpect ON = 26002"),
             "");
 }
 
