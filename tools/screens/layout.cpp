@@ -148,7 +148,7 @@ void layout::add_ground() {
   ground.flags = prompt_flag::display_only | prompt_flag::backdrop;
   ground.caption = " ";
   ground.box = {0, 0, size.width, size.depth};
-  if (screen.popup) ground.box.look = box_look::inner_line;  // its window has no border
+  if (screen.popup) ground.box.look = box_look::inner_thick;  // its window has no border
   add(nothing);
   add(ground);
 }
