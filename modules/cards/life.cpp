@@ -219,17 +219,20 @@ static void take_found(card_block& m, mlDMA found) {
   go_to(m.prompts[0]);
 }
 
-// Where nothing begins so there is no list. Whoever closes one or leaves the screen needn't be told, and
-// filing tells it itself.
-static mlDMA pick_or_tell(const master_kind& kind, const std::string& typed) {
+// Where nothing begins so, or nothing is on file yet, there is no list. Whoever closes one or leaves the
+// screen needn't be told, and filing tells it itself.
+static mlDMA pick_or_tell(const std::function<mlDMA()>& pick_one, const std::string& typed) {
   PWS* const task = current_pws();
   const std::uint16_t told = task->questions_asked;
   task->pick_list.rows.clear();
-  const mlDMA found = pick(kind);
+  const mlDMA found = pick_one();
   const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
   const bool was_told = task->questions_asked != told || !task->pick_list.rows.empty();
-  if (!found && goes_on && !was_told && typed.find_first_not_of('*') != typed.npos)
-    show_alert(alert::refusal, with_backslashes(typed + " isn't on file.").c_str());
+  if (!found && goes_on && !was_told) {
+    const bool wants_all = typed.find_first_not_of('*') == typed.npos;
+    const std::string why = wants_all ? "There is nothing to choose from yet." : typed + " isn't on file.";
+    show_alert(alert::refusal, with_backslashes(why).c_str());
+  }
   return found;
 }
 
@@ -258,7 +261,7 @@ int cards::number() {
     return 0;
   const std::string typed = task->edit_text;
   if (star_ends_field() || typed.find_first_of("*?") != typed.npos) {
-    take_found(m, pick_or_tell(*m.kind, typed));
+    take_found(m, pick_or_tell([&m] { return pick(*m.kind); }, typed));
     return 0;
   }
   const mlDMA found = find_master(current_database(), *m.kind, typed);
@@ -335,7 +338,7 @@ int cards::look_up_link() {
   }
   if (f->form != master_field::link) return 0;
   const master_kind& target = *master_kind_of(f->target);
-  const mlDMA picked = pick_or_tell(target, task->edit_text);
+  const mlDMA picked = pick_or_tell([&target] { return pick(target); }, task->edit_text);
   const std::string found = text_of_link(current_database(), f->target, picked);
   if (found.empty()) {
     go_to(task->curprompt, task->curline);
@@ -358,7 +361,8 @@ int cards::list() {
   task->reqevent = field_event::enter;
   task->input.exit_key = 0;
   if (f == m.kind->fields.data()) {
-    take_found(m, m.own->pick ? m.own->pick() : pick(*m.kind));
+    const auto pick_one = [&m] { return m.own->pick ? m.own->pick() : pick(*m.kind); };
+    take_found(m, pick_or_tell(pick_one, task->edit_text));
     return 0;
   }
   const std::string before = text_in(0, task->curprompt, task->curline);
