@@ -1,4 +1,5 @@
 // The till with cards, printers and drawers that fail.
+#include <regex>
 #include "bookkit/bookkit.h"
 #include "seriesdefs/seriesdefs.h"
 #include "shop.h"
