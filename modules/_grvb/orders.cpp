@@ -1,4 +1,5 @@
 // Purchase orders whose seed has come: their open lines become lines of the invoice.
+#include "orders.h"
 #include <cmath>
 #include <map>
 #include <set>
@@ -8,14 +9,12 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
-#include "modules/document/stock_accounts.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "seedstock/receipts.h"
-#include "seedstock/varieties.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
 #include "tables/lot.h"
@@ -28,16 +27,7 @@ using value = seed_purchase_order::value;
 
 namespace {
 
-bool is_open_line(const record_buffer* order, int n) {
-  return !is_closed_line(order, n) && awaits_more(order, n);
-}
-
 bool is_voided(const record_buffer* order) { return list_shares_item(occ_text(order, text::status, 1), "0"); }
-
-int lines_in(const record_buffer* order) {
-  return std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
-                   occ_count(order, text::open)});
-}
 
 // Choosing --------------------------------------------------------------------------------------------------
 
@@ -115,173 +105,6 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
   return now || enter_vendor(m, vendor);
 }
 
-// Copying ---------------------------------------------------------------------------------------------------
-
-// Its own, if that can be, else that of the lot or variety.
-composite_account account_of(const bill_block& m, const record_buffer* order, int n,
-                             const seed_goods& goods) {
-  composite_account a = line_account_in(order, value::line_account, n);
-  const bool fits = a.account && (keeps_stock(goods) || !is_inventory(a.account));
-  if (!fits && goods) a = stock_account(m, goods);
-  for (int part = 1; part < 5 && a.centres[0]; ++part)
-    if (!a[part]) a[part] = m.inventory_account[part];
-  return a;
-}
-
-// The order has bulk; where it was for pure live seed, so is the invoice. Without a lot nobody knew the
-// fraction yet: the order has what was typed, then, also when a lot has come for it since.
-void put_quantities(const bill_block& m, const record_buffer* order, int n, int line) {
-  amount quantity = quantity_of(occ_text(order, text::open, n));
-  double price = static_cast<double>(number_in(order, text::unit_cost, n));
-  const seed_goods lot(occ_value(order, value::lot, n), m.database);
-  const bool is_pls = !text_in(order, text::is_pls, n).empty();
-  if (is_pls) m.seed.is_pls.put("X", line);
-  if (const amount fraction = lot && is_pls ? number_in(order, text::pls_share, n) : 0) {
-    quantity = bulk_to_pls(lot, quantity, fraction);
-    bulk_to_pls_f(lot, nullptr, &price, static_cast<double>(fraction) / quantity_one);
-    if (const amount agreed = number_in(order, text::pure_cost, n)) price = static_cast<double>(agreed);
-    m.seed.pls_share.put_amount(fraction, line);
-  }
-  for (const field f : {m.at.ordered, m.seed.second})
-    f.put(text_in(order, text::open, n).empty() ? "" : quantity_text(quantity), line);
-  put_home_money(m, m.at.price, std::llround(price), line);
-}
-
-// Which lines of an order are meant. Line 0: all that are open, and texts among them; of the variety that
-// stands where the order was typed, or `all`.
-struct asked_lines {
-  int line = 0;
-  mlDMA variety = 0, lot = 0;
-  packing place = {};  // of that lot
-  bool all = false;
-  bool only_missing = false;  // not those that stand there already
-  bool is_counted = false;    // a single one: somebody has typed how much has come
-};
-
-// As line n was ordered, for the variety and lot that stand there. `of_lot` tells what the order doesn't.
-void put_as_ordered(const bill_block& m, const record_buffer* order, int n, const packing& of_lot, int line) {
-  const seed_goods goods = goods_of(m, line);
-  m.seed.unit.put(text_in(order, text::unit, n), line);
-  packing p = SeparateHowpak(text_in(order, text::package, n));
-  if (m.lot().link(line) != occ_value(order, value::lot, n)) {
-    p = told_packing(p, {m.at.item.link(line), m.database}, text_in(order, text::unit, n), true);
-    if (p.package.empty()) p.package = of_lot.package;
-    if (p.location.empty()) p.location = of_lot.location;
-  }
-  m.seed.package.put(norm_package(p.package), line);
-  m.seed.location.put(p.location, line);
-  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
-  const std::string description = text_in(order, text::description, n);
-  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description,
-                       line);
-  put_quantities(m, order, n, line);
-  if (m.lot().link(line) && m.seed.pls_share.empty(line))
-    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
-  fill_seed_class(m, goods, line);
-  if (const composite_account a = account_of(m, order, n, goods); a.account)
-    m.at.account.put_account(a, line);
-}
-
-// Gives how many lines it has become.
-int copy_order_line(bill_block& m, const record_buffer* order, int n, const asked_lines& asked, int line) {
-  const mlDMA bought = occ_value(order, value::variety, n), ordered_lot = occ_value(order, value::lot, n),
-              in_lot = !ordered_lot && bought == asked.variety ? asked.lot : ordered_lot;
-  const seed_goods goods(in_lot ? in_lot : bought, m.database);
-  insert_line(m, line);
-  m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, line);
-  m.own.order_line.put(text_in(order, text::line_number, n), line);
-  m.at.item.put_linked(goods ? goods.number() : "", bought, line);
-  m.lot().put_link(in_lot, line);
-  put_as_ordered(m, order, n, asked.place, line);
-  clear_money(m, m.at.amount, line);
-  balance_line(m, line);
-  renew_variance(m, line);
-  offer_commission(m, line);
-  return has_commission(m, line) ? 2 : 1;
-}
-
-std::size_t state_of(const record_buffer* order) {
-  return std::hash<std::string>()(
-      occ_text(order, text::open, 0) + std::string(" ") + occ_text(order, text::unit_cost, 0) +
-      std::string(list_shares_item(occ_text(order, text::status, 1), "0,1") ? " 1 " : " 0 ") +
-      std::to_string(occ_count_values(order, value::purchases)));
-}
-
-std::set<mlDMA> orders_on(const bill_block& m) {
-  std::set<mlDMA> orders;
-  for (int line = last_line(m); line; --line)
-    if (const mlDMA order = m.own.order.link(line)) orders.insert(order);
-  return orders;
-}
-
-// What the clerk has typed in the head holds, but for terms before the first order. What has come with the
-// vendor, or with `orders`, follows this one.
-void copy_head(bill_block& m, const record_buffer* order, const std::set<mlDMA>& orders) {
-  if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
-  if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
-  if (orders.empty() || !is_typed(m.at.terms))
-    take_terms_of_order(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
-  const std::string vendors_way = get::text_in(vendor_record(m.at.vendor.link()), ap::text::ship_via),
-                    usual_way = company_text(m, defaults::settings::ship_via);
-  const std::pair<field, int> texts[] = {
-      {m.at.ship_via, text::ship_via}, {labelled("OB"), text::ordered_by}, {labelled("WA"), text::warehouse}};
-  for (const auto& [f, told] : texts) {
-    bool has_come = f.empty() || (f == m.at.ship_via && (get::same_text(f.text(), vendors_way) ||
-                                                         get::same_text(f.text(), usual_way)));
-    for (const mlDMA other : orders)
-      has_come |= get::same_text(f.text(), text_in(read_of(m.database, T_BQ, other).get(), told));
-    if (has_come) f.put(text_in(order, told));
-  }
-}
-
-// What has come with an order that was named by mistake.
-void forget_head(const bill_block& m, mlDMA former) {
-  const record_ptr order = read_of(m.database, T_BQ, former);
-  for (const auto& [name, link] : {std::pair{m.at.remit_to, value::ship_to}, {m.own.buyer, value::buyer}})
-    if (order && name.link() == occ_value(order.get(), link, 1)) put_name(name, 0);
-}
-
-bool stands_already(const bill_block& m, const record_buffer* order, int n) {
-  const std::string number = text_in(order, text::line_number, n);
-  int line = last_line(m);
-  while (line && (m.own.order.link(line) != head_of(order)->address ||
-                  m.own.order_line.text(line) != number || is_for_seed_at_hand(m, line)))
-    --line;
-  return line;
-}
-
-// A cost without a quantity, as that of a test, is owed once, with whichever part of the order it was billed.
-bool was_billed(const bill_block& m, const record_buffer* order, int n) {
-  const std::string number = text_in(order, text::line_number, n);
-  const auto has_line = [&](const record_buffer* bill, int line) {
-    return occ_value(bill, seed_purchase::value::order, line) == head_of(order)->address &&
-           text_in(bill, seed_purchase::text::order_line, line) == number;
-  };
-  for (int one = number_in(order, text::unit_cost, n) ? occ_count_values(order, value::purchases) : 0; one;
-       --one) {
-    const mlDMA address = occ_value(order, value::purchases, one);
-    const record_ptr bill = address == m.doc_address ? nullptr : read_of(m.database, T_VB, address);
-    int line = occ_count_values(bill.get(), seed_purchase::value::order);
-    while (line && !has_line(bill.get(), line)) --line;
-    if (line) return true;
-  }
-  return false;
-}
-
-int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& asked, int line) {
-  const int only = asked.line;
-  for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
-    const bool is_text =
-        text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
-    if (is_text ? was_billed(m, order, n) : !is_open_line(order, n)) continue;
-    const bool is_meant = only || asked.all || occ_value(order, value::variety, n) == asked.variety;
-    if (!is_meant) continue;
-    if (asked.only_missing && stands_already(m, order, n)) continue;
-    line += copy_order_line(m, order, n, asked, line);
-  }
-  return line;
-}
-
 // The line in which an order was asked for gives way to those that have come of it, from `first` on. One with
 // a variety said what was meant, unless another one was chosen; a cost of its own stays.
 bool gives_way(const bill_block& m, int first, int line) {
@@ -297,20 +120,6 @@ void take_off(const bill_block& m, int line) {
   remove_line(m, line);
 }
 
-bool has_come_with(const bill_block& m, mlDMA order, int line) {
-  return m.own.order.link(line) == order && !m.own.order_line.empty(line);
-}
-
-// Until a lot is named for any line beside the one at hand, nobody has looked at them yet.
-bool is_as_brought(const bill_block& m, mlDMA address, int at_hand) {
-  const record_ptr order = read_of(m.database, T_BQ, address);
-  for (int line = last_line(m); line; --line)
-    if (const mlDMA lot = line != at_hand && has_come_with(m, address, line) ? m.lot().link(line) : 0;
-        lot && !occ_locate_value(order.get(), value::lot, lot))
-      return false;
-  return true;
-}
-
 // On which order the stored version has received what stands there. 0: none.
 mlDMA order_on_file(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
@@ -319,16 +128,6 @@ mlDMA order_on_file(const bill_block& m, int line) {
                text_in(bill, seed_purchase::text::order_line, n) != m.own.order_line.text(line)))
     --n;
   return n ? occ_value(bill, seed_purchase::value::order, n) : 0;
-}
-
-// Whether the purchase had the line when it was filed: the variety may have been added on others since.
-bool is_on_file(const bill_block& m, int line) {
-  const mlDMA variety = m.at.item.link(line);
-  int above = 0, filed = 0;
-  for (int n = 1; n <= line; ++n) above += m.at.item.link(n) == variety;
-  for (int n = occ_count_values(m.working_record, seed_purchase::value::variety); n; --n)
-    filed += occ_value(m.working_record, seed_purchase::value::variety, n) == variety;
-  return variety && above <= filed;
 }
 
 // The one that a line has come with. Its number may have been emptied since.
@@ -356,186 +155,6 @@ int take_off_order(const bill_block& m, mlDMA order, int above) {
 void keep_order(const bill_block& m, mlDMA order, int line) {
   m.own.order.put_linked(text_in(read_of(m.database, T_BQ, order).get(), text::number), order, line);
   m.own.order.go(line);
-}
-
-// The line of the order that this one has come of. 0: none.
-int line_of_order(const bill_block& m, const record_buffer* order, int line) {
-  const std::string number = m.own.order_line.text(line);
-  int n = number.empty() ? 0 : lines_in(order);
-  while (n && text_in(order, text::line_number, n) != number) --n;
-  return n;
-}
-
-// 0 also when that is for another variety.
-int ordered_line(const bill_block& m, const record_buffer* order, int line) {
-  const int n = line_of_order(m, order, line);
-  return n && occ_value(order, value::variety, n) == m.at.item.link(line) ? n : 0;
-}
-
-// What the clerk has told of a line, and its order hadn't: how much has come, and at which price.
-struct told_line {
-  mlDMA variety;
-  std::string unit, package, ordered, received;  // quantities: "" as the order says
-  amount price = 0, total = 0;                   // 0: as the order says
-  bool is_measured = false;                      // it is as much in whatever unit the order has
-};
-
-// Whoever has named only the variety yet: the line is for one until he tells more.
-bool has_usual_quantity(const bill_block& m, int line) {
-  return !is_on_file(m, line) && m.seed.second.quantity(line) == quantity_one &&
-         !is_typed(m.at.ordered, line) && !is_typed(m.seed.second, line) &&
-         m.seed.unit.text(line) == goods_of(m, line).unit();
-}
-
-// Whoever has typed 300 pounds before he names an order for 1000 has got 300.
-std::optional<told_line> counted_on(const bill_block& m, int line) {
-  const mlDMA variety = m.at.item.link(line);
-  if (!variety || !m.seed.second.quantity(line) || has_usual_quantity(m, line)) return std::nullopt;
-  return told_line{.variety = variety,
-                   .unit = m.seed.unit.text(line),
-                   .package = m.seed.package.text(line),
-                   .ordered = m.at.ordered.text(line),
-                   .received = m.seed.second.text(line),
-                   .is_measured = m.doc_address || is_typed(m.seed.unit, line)};
-}
-
-// Whether something was filed where the line is, on the same line of the order: its variety may have been put
-// right since.
-bool was_received_on(const bill_block& m, mlDMA order, int line) {
-  const record_buffer* const bill = m.working_record;
-  int n = occ_count_values(bill, seed_purchase::value::order);
-  while (n && (occ_value(bill, seed_purchase::value::order, n) != order ||
-               text_in(bill, seed_purchase::text::order_line, n) != m.own.order_line.text(line)))
-    --n;
-  return n;
-}
-
-// At 2.40, when he has typed that, though it was ordered for 2.10.
-std::optional<told_line> told_before_order(const bill_block& m, int line) {
-  const bool has_price = is_typed_itself(m.at.price, m.at.amount, line),
-             has_total = !has_price && is_typed(m.at.amount, line);
-  std::optional<told_line> told = counted_on(m, line);
-  if (!m.at.item.link(line) || (!has_price && !has_total)) return told;
-  if (!told)
-    told = {.variety = m.at.item.link(line),
-            .unit = m.seed.unit.text(line),
-            .package = m.seed.package.text(line)};
-  if (has_price) told->price = m.at.price.number(line);
-  if (has_total) told->total = m.at.amount.number(line);
-  return told;
-}
-
-std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
-  const record_ptr r = read_of(m.database, T_BQ, order);
-  const int n = ordered_line(m, r.get(), line);
-  if (!n && was_received_on(m, order, line)) return counted_on(m, line);
-  if (!n || !m.seed.is_pls.empty(line)) return std::nullopt;
-  told_line told{m.at.item.link(line), m.seed.unit.text(line), m.seed.package.text(line)};
-  if (told.unit != text_in(r.get(), text::unit, n)) return std::nullopt;
-  const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
-  const bool has_come = is_on_file(m, line);  // as much, and at this price, whatever was ordered
-  told.is_measured = has_come;
-  if (has_come || m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
-    told.ordered = ordered;
-  if (received != ordered || !told.ordered.empty()) told.received = received;
-  const amount price = m.at.price.number(line), agreed = number_in(r.get(), text::unit_cost, n);
-  if (has_come || (agreed && price != in_document_currency(m, agreed))) {
-    told.price = price;
-    told.total = m.at.amount.number(line);
-  }
-  return told;
-}
-
-// Of which line of the order that is. 0: it has no such variety open.
-int line_for_counted(const record_buffer* order, const asked_lines& asked) {
-  for (const mlDMA lot : {asked.lot, mlDMA{0}})
-    for (int n = 1; n <= lines_in(order); ++n)
-      if (is_open_line(order, n) && occ_value(order, value::variety, n) == asked.variety &&
-          occ_value(order, value::lot, n) == lot)
-        return n;
-  return 0;
-}
-
-void put_measured(const bill_block& m, const told_line& told, int line) {
-  const seed_unit measured_in{told.unit, told.package}, now = unit_of(m, line);
-  const seed_goods goods = goods_of(m, line);
-  const quiet_units quiet;
-  const auto put_quantity = [&](field f, const std::string& typed) {
-    amount quantity = quantity_of(typed.c_str());
-    if (!typed.empty() && to_uom(&quantity, measured_in, now, goods)) f.put_quantity(quantity, line);
-  };
-  put_quantity(m.at.ordered, told.ordered);
-  put_quantity(m.seed.second, told.received);
-  double price = static_cast<double>(told.price);
-  if (told.price && to_uomf(nullptr, measured_in, now, goods, &price))
-    put_money(m, m.at.price, std::llround(price), line);
-}
-
-// That is meant for the right order, too, on its line of the same variety. What is owed in all is so whatever
-// unit the order has. So are pounds and bushels, but he may have counted the packages of the order.
-void put_as_told(const bill_block& m, const told_line& told, int line) {
-  const std::string unit = m.seed.unit.text(line);
-  const bool is_same_unit = unit == told.unit && m.seed.package.text(line) == told.package,
-             counts_packages = unit.starts_with('U') || is_by_area(unit),
-             is_measured = is_same_unit || told.is_measured || !counts_packages,
-             is_total_alone = told.total && !told.price;
-  if (!is_measured && !is_total_alone) return;
-  if (is_measured) put_measured(m, told, line);
-  clear_money(m, m.at.amount, line);
-  if (is_total_alone || (told.price && !told.received.empty()))
-    put_money_or_none(m, m.at.amount, told.total, line);
-  balance_line(m, line);
-  renew_variance(m, line);
-  renew_commission(m, line);
-}
-
-// The first one that has it, from `first` to before `end`. 0: none.
-int line_with(const bill_block& m, mlDMA variety, int first, int end) {
-  while (first < end && m.at.item.link(first) != variety) ++first;
-  return variety && first < end ? first : 0;
-}
-
-// On the line in which the order was typed, or on all that have come with it.
-std::vector<told_line> told_on_lines(const bill_block& m, mlDMA order, int line, bool all) {
-  std::vector<told_line> told;
-  for (int n = 1; n <= last_line(m); ++n)
-    if (n == line || (all && has_come_with(m, order, n)))
-      if (const auto one = told_on(m, order, n)) told.push_back(*one);
-  return told;
-}
-
-// In place of what an order comes that is named in a line.
-enum class in_place_of {
-  typed_line,     // it tells which variety is meant; without one it's all that is open
-  line_of_order,  // that has come with a wrong one: as much of the right one, else all that it has
-  last_of_order,  // of the wrong one's lines: all that isn't there yet
-  whole_order,    // likewise, and the wrong one's other lines go, too
-};
-
-// `former`: with which the line has come. Until somebody has chosen among the lines of an order, or named
-// their lots, they go together. A filed purchase doesn't know which of them were chosen one by one.
-in_place_of what_gives_way(const bill_block& m, int line, mlDMA former, const offered_line& chosen) {
-  if (m.own.order_line.empty(line)) return in_place_of::typed_line;
-  if (!former || former == chosen.order) return in_place_of::line_of_order;
-  const bool came_whole = m.doc_address || former == m.brought_by;
-  if (came_whole && !chosen.line && is_as_brought(m, former, line)) return in_place_of::whole_order;
-  for (int other = last_line(m); other; --other)
-    if (other != line && m.own.order.link(other) == former) return in_place_of::line_of_order;
-  return in_place_of::last_of_order;
-}
-
-// The seed that stands there, if any. A lot that a wrong order has brought isn't asked for.
-asked_lines asked_on(const bill_block& m, int line, mlDMA wrong, in_place_of what) {
-  asked_lines asked{.variety = m.at.item.link(line)};
-  asked.all = !asked.variety || what == in_place_of::last_of_order || what == in_place_of::whole_order;
-  asked.only_missing = what != in_place_of::typed_line;
-  const mlDMA lot = m.lot().link(line);
-  const record_ptr order = read_of(m.database, T_BQ, wrong);
-  const int from = line_of_order(m, order.get(), line);
-  if (!asked.variety || (from && occ_value(order.get(), value::lot, from) == lot)) return asked;
-  asked.lot = lot;
-  asked.place = {m.seed.package.text(line), m.seed.location.text(line)};
-  return asked;
 }
 
 // Gives the last line of what has come, below `line`.
