@@ -221,7 +221,10 @@ mlDMA pick_variety(const std::string& typed, const std::string& package) {
     rows.push_back({head_of(r)->address, {}, variety_row(r)});
   };
   row_list list = list_of_varieties();
-  return list.choose(from);
+  const mlDMA chosen = list.choose(from);
+  // Who asked for a certain one is told so by the caller.
+  if (!list.count() && pattern == "*") show_alert(alert::refusal, "There are no varieties yet.");
+  return chosen;
 }
 
 // A substitute has its own number, and its master's lots.

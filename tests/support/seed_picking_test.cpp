@@ -52,6 +52,11 @@ struct seed_field : seed_books {
   }
 };
 
+TEST_F(seed_books, tell_who_wants_a_list_that_they_have_no_varieties) {
+  EXPECT_EQ(pick_variety("*"), 0);
+  EXPECT_EQ(shown_texts(), "There are no varieties yet.");
+}
+
 TEST_F(seed_field, finds_or_offers_varieties_and_lots) {
   const seed_pick order{.with_lots = true}, sale{.with_lots = true, .moves_stock = true, .selling = true};
   const struct {
