@@ -500,6 +500,20 @@ void settle_rest_of_mix(seed_sale_block& m, int line) {
   if (ships_later) shipped.put_into(0, m.at.shipped);
 }
 
+// What was typed before the wrong order came: that may have counted the line in another unit. False: nothing.
+static bool take_typed_price_back(const seed_sale_block& m, int line) {
+  const amount stands = exact_price(m, line);
+  if (is_typed(m.at.price, line) || !take_back(m.at.price, line)) return false;
+  const seed_goods goods = goods_of(m, line);
+  const bool has_typed_unit = is_typed(m.at.unit, line);
+  const conversion of_price(m.at.price, line);
+  double price = static_cast<double>(exact_price(m.at.price.number(line), 0));
+  if (!has_typed_unit) to_uomf(nullptr, {goods.unit(), own_package(goods)}, unit_of(m, line), goods, &price);
+  put_exact_price(m, std::llround(price), line);
+  follow_price(m, line, stands);
+  return true;
+}
+
 static record_ptr leave_with_line(seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   const amount stands = exact_price(m, line);
@@ -512,7 +526,7 @@ static record_ptr leave_with_line(seed_sale_block& m, int line) {
       put_usual_account(m, line);
     }
     if (m.at.discount.text(line) == text_in(order.get(), text::di, from)) m.at.discount.put("", line);
-    if (costs_as_agreed) leave_agreed_price(m, line);
+    if (!take_typed_price_back(m, line) && costs_as_agreed) leave_agreed_price(m, line);
     take_customers_discount(m, line);
   }
   return left;
@@ -543,6 +557,7 @@ void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
+  give_way(at.price, to);
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);

@@ -1629,6 +1629,18 @@ TEST_F(seed_counter, leaves_nothing_of_an_order_that_it_is_not_from) {
       "");
 }
 
+// That was 15.10 a bushel, or 0.2517 a pound.
+TEST_F(seed_counter, charges_the_price_that_was_typed_before_a_wrong_order) {
+  const std::string wheat = "go OQ:1\nenter 100 | WHT88\n", filed = "press F10\nexpect NA empty\n",
+                    typed = "enter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\ngo UP:1\nenter 20\nclick Shipping\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\n" + wheat + filed + "enter LINDEN\n" + wheat +
+                 "go UM:1\nenter L\n" + filed + "press F9\nopen NV\n" + typed +
+                 "go KO:1\nenter 26001\nexpect GT = 151.00\ngo KO:1\npress Delete Enter\n"
+                 "expect GT = 200.00\npress F6\n" +
+                 typed + "go KO:1\nenter 26002\ngo KO:1\npress Delete Enter\nexpect GT = 200.00\n"),
+            "");
+}
+
 // The wrong order says the same, or comes before what he types.
 TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_one) {
   const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n",
