@@ -37,7 +37,7 @@ void open_typed(order_block& m, int line) {
   tidy_seed_quantity(m.seed.second, line);
   if (m.seed.second.empty(line) && !m.at.ordered.empty(line))
     m.seed.second.put_quantity(m.at.ordered.quantity(line) - come_already(m, line), line);
-  if (m.at.ordered.empty(line)) m.at.ordered.put(m.seed.second.text(line), line);
+  if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 
 // An amount that was typed tells the price.

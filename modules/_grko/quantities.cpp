@@ -147,11 +147,19 @@ void extra_typed(order_block& m, int line) {
 
 void open_typed(order_block& m, int line) {
   tidy(m.at.shipped, line);
-  if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
+  if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.at.shipped.text(line), line);
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) put_open(m, line);  // emptied: all that is left
   take_parts_along(m, line, m.at.shipped, current_pws()->before_text,
                    [&m](int part) { follow_quantity(m, part); });
   follow_quantity(m, line);
+}
+
+void new_amount_typed(order_block& m, int line) {
+  const bool orders_nothing = !m.at.ordered.empty(line) && !m.at.ordered.quantity(line);
+  if (orders_nothing && !m.at.amount.empty(line))
+    set_amount_aside(m, line_figures_of(m), line);
+  else
+    amount_typed(m, line);
 }
 
 void description_typed(order_block& m, int line) {
@@ -184,7 +192,7 @@ constexpr struct {
     {&seed_sale_fields::shipped, open_typed},
     {&seed_sale_fields::price,
      [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
-    {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
+    {&seed_sale_fields::amount, new_amount_typed},
     {&seed_sale_fields::discount, [](order_block& m, int line) { take_customers_discount(m, line); }},
     {&seed_sale_fields::description, description_typed},
     {&seed_sale_fields::taxable, [](order_block& m, int line) { complete_line(m, line); }},
@@ -258,11 +266,9 @@ int quantity_field() {
     const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
-    if (for_all) put_money(m, m.at.amount, for_all, line);
-    if (for_all && !m.at.ordered.empty(line) && !m.at.ordered.quantity(line)) {
-      set_amount_aside(m, line_figures_of(m), line);
-    } else if (for_all) {
-      amount_typed(m, line);
+    if (for_all) {
+      put_money(m, m.at.amount, for_all, line);
+      new_amount_typed(m, line);
       mark_price_of_amount(line_figures_of(m), line);
     }
   }

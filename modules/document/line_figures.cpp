@@ -2,15 +2,21 @@
 #include <cstdlib>
 #include "lines.h"
 
-// By the clerk, before he has typed into the current field.
+// Before the clerk has typed into the current field.
+static amount stood_in(field quantity, int line) {
+  return quantity_of(quantity.is_current() ? current_pws()->before_text : quantity.text(line).c_str());
+}
+
+// By the clerk. Who types 0 hasn't told yet.
 static bool was_told(field quantity, int line) {
-  return quantity.is_current() ? was_typed(quantity, line) : is_typed(quantity, line);
+  return stood_in(quantity, line) &&
+         (quantity.is_current() ? was_typed(quantity, line) : is_typed(quantity, line));
 }
 
 // The 1 that comes with an amount is nobody's. Any other quantity is an order's.
 static bool was_ordered(field ordered, int line) {
-  const std::string stood = ordered.is_current() ? current_pws()->before_text : ordered.text(line);
-  return was_told(ordered, line) || (!stood.empty() && quantity_of(stood.c_str()) != quantity_one);
+  const amount stood = stood_in(ordered, line);
+  return was_told(ordered, line) || (stood && stood != quantity_one);
 }
 
 // Whoever has typed the amount knew how many it was for.

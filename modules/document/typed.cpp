@@ -163,11 +163,14 @@ void note_anew(bool also_changed_ones) {
     }
 }
 
-// What its functions put there is the usual, even if he had typed the same.
+// What its functions put there is the usual, even if he had typed the same. So it is where they pass over a
+// 0.
 bool is_being_emptied(field f, int line) {
   const PWS* const task = current_pws();  // they may have moved the cursor on
+  const std::string_view typed = task->edit_text;
+  const bool is_passed_over = typed.find_first_not_of("0.") == typed.npos && f.number(line);
   return task->input_prompt == f && std::max<int>(task->input_line, 1) == line && *task->before_text &&
-         !*task->edit_text && was_edited();
+         (typed.empty() || is_passed_over) && was_edited();
 }
 }
 
@@ -355,7 +358,8 @@ void note_typed_cell(bool is_filed) {
     put_mark(typed, {emptied_label(typed), ""}, line);
   else
     forget_typed(typed, line);
-  forget_given_up(typed, line);
+  const bool is_set_aside = *task->edit_text && typed.empty(line);  // what he has typed just now
+  if (!is_set_aside) forget_given_up(typed, line);
 }
 
 void note_copying(field item, int line) {

@@ -123,6 +123,7 @@ bool take_price_back(sale_block& m, int line) {
 
 // An amount that is emptied follows from the price again. What it had made of that goes, too.
 static void forget_price_of_amount(sale_block& m, int line) {
+  if (was_edited()) forget_agreed(m, m.at.line_amount, line);
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
@@ -143,6 +144,8 @@ void amount_typed(sale_block& m, int line) {
   else
     put_default_account(m, line);
   if (!is_emptied) give_way(m.at.price, m.at.line_amount, line);
+  if (!is_emptied && !m.at.item.link(line) && !charged_quantity(m, line))
+    return set_amount_aside(m, line_figures_of(m), line);
   calculate_line(m, line);
   if (was_edited() && !is_emptied) mark_agreed(m.at.price, line);
   follow_price_with_cost(m, line);
@@ -168,6 +171,26 @@ void charge_for_all(sale_block& m, amount for_all, int line) {
   mark_price_of_amount(line_figures_of(m), line);
 }
 
+// Another price level takes the place of what the clerk has told: the price, or the amount from which that
+// follows.
+static void give_way_to_code(const sale_block& m, int line) {
+  const bool goes_by_amount = is_typed_after(m.at.line_amount, m.at.price, line);
+  if (m.at.item.link(line)) give_way(goes_by_amount ? m.at.line_amount : m.at.price, m.at.price_code, line);
+}
+
+// The level was a mistake.
+static void take_told_back(sale_block& m, int line) {
+  if (!m.at.item.link(line)) return;
+  if (take_back(m.at.line_amount, line)) {
+    keep_twin(m, m.at.line_amount, line);
+    calculate_line(m, line);
+    mark_agreed(m.at.price, line);
+    mark_price_of_amount(line_figures_of(m), line);
+  } else if (take_price_back(m, line)) {
+    settle_line(m, line);
+  }
+}
+
 void description_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {
@@ -181,14 +204,14 @@ void price_code_typed(sale_block& m, int line) {
   const bool is_another = m.at.price_code.is_current() && was_edited();
   if (is_another) {
     note_agreed_code(m, line);
-    if (m.at.item.link(line)) give_way(m.at.price, m.at.price_code, line);
+    give_way_to_code(m, line);
     forget_typed_amount(m, line);
     mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
   }
   price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
   if (is_another) charge_agreed_code(m, line);
   const bool is_emptied = !*current_pws()->edit_text;  // the usual code may stand there by now
-  if (is_another && is_emptied && m.at.item.link(line) && take_price_back(m, line)) settle_line(m, line);
+  if (is_another && is_emptied) take_told_back(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }

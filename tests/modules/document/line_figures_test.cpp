@@ -23,8 +23,8 @@ std::string typed(const char* column, const std::string& text) {
          (text.empty() ? "" : "type " + text + "\n") + "press Tab\n";
 }
 
-// "Q2 A31 Q": a quantity of 2 and an amount of 31.00 are typed, and the quantity is emptied. F files the line
-// and shows it again.
+// "Q2 A31 Q": a quantity of 2 and an amount of 31.00 are typed, and the quantity is emptied. I names an item,
+// L a price level. F files the line and shows it again.
 std::string typed_on(const document_screen& s, const std::string& steps) {
   const std::string paid = std::string(s.opened).starts_with("POS") ? "press F12\n" : "";
   std::string script;
@@ -35,6 +35,8 @@ std::string typed_on(const document_screen& s, const std::string& steps) {
       case 'Q': script += typed(s.quantity, text); break;
       case 'P': script += typed(s.price, text); break;
       case 'A': script += typed(s.amount, text); break;
+      case 'I': script += typed("IN", text); break;
+      case 'L': script += typed("PC", text); break;
       case 'F': script += paid + "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"; break;
     }
   }
@@ -48,6 +50,7 @@ TEST(line_of_words, comes_to_what_was_typed_without_what_was_emptied) {
       {"A31 Q2 Q20 Q", "31.00"},   //
       {"A31 F Q2", "31.00"},       //
       {"A31 Q0 Q1", "31.00"},      //
+      {"Q0 A31 Q2", "31.00"},      //
       {"A31 Q-2 Q0 Q2", "31.00"},  //
       {"A31 F Q-1", "-31.00"},     // a service that is given back
       {"A-31 Q-1", "-31.00"},      //
@@ -66,4 +69,19 @@ TEST(line_of_words, comes_to_what_was_typed_without_what_was_emptied) {
                     ":1 = " + amount + "\npress F6 F9\n";
     EXPECT_EQ(sample_company(family).play(script, *family ? "IRIS" : "ANNA"), "");
   }
+}
+
+// An amount of 0 tells nothing there.
+TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_or_price_level) {
+  constexpr std::pair<const char*, const char*> lines[] = {{"P5 A0 Q2", "10.00"},
+                                                           {"Q10 IRAKE A99.99 LA L", "99.99"},
+                                                           {"Q10 IRAKE A99.99 F LA F L A", "185.00"},
+                                                           {"Q10 IRAKE A99.99 LA A L", "185.00"},
+                                                           {"Q10 IRAKE P9 A99.99 LA L A", "90.00"}};
+  std::string script = "pass Abandon | Y\n";
+  for (const document_screen& s : {screens[0], screens[1]})
+    for (const auto& [steps, amount] : lines)
+      script += std::string("open ") + s.opened + "\n" + typed_on(s, steps) + "expect " + s.amount +
+                ":1 = " + amount + "\npress F6 F9\n";
+  EXPECT_EQ(sample_company("").play(script, "ANNA"), "");
 }
