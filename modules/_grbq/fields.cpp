@@ -126,7 +126,8 @@ int quantity_field() {
   const int line = current_pws()->curline;
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
   const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  const amount for_all = amount_for_all(line_figures_of(m), line);
+  const bool is_rest = m.seed.second.is_current() && m.at.ordered.quantity(line);  // the order costs the same
+  const amount for_all = is_rest ? 0 : amount_for_all(line_figures_of(m), line);
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);

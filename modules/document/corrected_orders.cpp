@@ -5,9 +5,11 @@
 
 // On the screen ---------------------------------------------------------------------------------------------
 
+// A quantity that was mistyped and emptied leaves nothing there: the line may still be for one.
 static void show_rest(field ordered, field open, amount rest, int line) {
   const amount waits = still_awaited(rest, ordered.quantity(line));
   open.put_quantity(waits, line);
+  if (ordered.empty(line) && !rest) open.put("", line);
   labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 

@@ -357,12 +357,22 @@ static field goods_beside_cursor(const document_block& b) {
   return prompt_field(is_in_lines(b) ? b.common.item : task->entry(task->curprompt)->group_head);
 }
 
+// An amount that was typed is one in the document's currency, also where its own functions don't convert it.
+static void keep_typed_money(const document_block& b) {
+  const PWS* const task = current_pws();
+  const field typed = prompt_field(task->input_prompt);
+  const int line = std::max<int>(task->input_line, 1);
+  if (was_edited() && typed.behind(1).empty(line)) keep_twin(b, typed, line);
+}
+
 bool cell_edited(document_block& b) {
   if (!document_edited(b)) return false;
   const PWS* task = current_pws();
   if (task->reqevent == field_event::copy_line && b.common.item)
     note_copying(goods_beside_cursor(b), task->curline);
-  if (!is_abandoned()) note_typed_cell(b.doc_address);
+  if (is_abandoned()) return true;
+  note_typed_cell(b.doc_address);
+  keep_typed_money(b);
   return true;
 }
 

@@ -37,9 +37,21 @@ static amount with_sign_of(field quantity, const line_figures& f, int line) {
   return is_given_back ? -std::abs(all) : std::abs(all);
 }
 
+// The amount waits until a price or a price level that was mistyped beside it is emptied. Another quantity of
+// the item costs as much for each.
+static void follow_with_amount_aside(const line_figures& f, field quantity, int line) {
+  const amount before = *current_pws()->before_text ? stood_in(quantity, line) : quantity_one,
+               now = quantity.quantity(line, quantity_one);
+  if (before && now) rescale_given_up(f.amount, now, before, line);
+}
+
 amount amount_for_all(const line_figures& f, int line) {
   const field typed{current_pws()->curprompt};
-  if ((typed != f.ordered && typed != f.charged) || f.item.link(line)) return 0;
+  if (typed != f.ordered && typed != f.charged) return 0;
+  if (f.item.link(line)) {
+    follow_with_amount_aside(f, typed, line);
+    return 0;
+  }
   if (is_typed_itself(f.price, f.amount, line)) return 0;
   const bool is_part = typed == f.charged && was_ordered(f.ordered, line);
   const bool is_untold = typed.empty(line) || f.price.empty(line);  // none was told, or 0

@@ -260,6 +260,31 @@ bool has_given_way(field f, int line) {
   return f && marks_beside(f).text(line).find(label_given_up(f) + '=') != std::string::npos;
 }
 
+// 0: there is none.
+static std::size_t place_of_mark(const std::string& label, const std::string& marks) {
+  const std::size_t place = (',' + marks).find(',' + label + '=');
+  return place == marks.npos ? 0 : place + 1;
+}
+
+bool has_given_way_after(field f, field other, int line) {
+  const std::string marks = marks_beside(f).text(line);
+  return place_of_mark(label_given_up(f), marks) > place_of_mark(label_given_up(other), marks);
+}
+
+bool has_given_way_before(field f, field typed, int line) {
+  const std::string marks = marks_beside(f).text(line);
+  return has_given_way(f, line) &&
+         place_of_mark(label_given_up(f), marks) < place_of_mark(label_of(typed), marks);
+}
+
+void rescale_given_up(field f, amount now, amount before, int line) {
+  std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);
+  if (kept == marks.end()) return;
+  kept->text = std::to_string(rounded_product(text_to_int64(kept->text.c_str()), now, before));
+  put_marks(marks_beside(f), marks, line);
+}
+
 void set_aside(field f, int line) {
   forget_given_up(f, line);
   const field at = marks_beside(f);

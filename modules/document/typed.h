@@ -33,6 +33,9 @@ void give_way(field, field to, int line);
 void set_aside(field, int line);  // likewise, whether or not it was typed
 void give_way(field, int line);  // to whatever changes it from now on: what stands there first is kept
 bool has_given_way(field, int line);
+bool has_given_way_after(field, field other, int line);             // or the other one hasn't
+bool has_given_way_before(field, field typed, int line);            // so that it isn't the cause
+void rescale_given_up(field, amount now, amount before, int line);  // an amount that was for `before` goods
 bool take_back(field, int line);  // false: there was none
 void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // What nobody had typed, as the quantity that a bill of materials tells, is the usual: by the function of the

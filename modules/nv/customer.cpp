@@ -313,6 +313,7 @@ void follow_day(nv_block& m) {
 }
 
 void day_typed(nv_block& m) {
+  keep_home_money(m, m.at.cost);  // the day may have another rate
   if (is_paid_at_once(m)) return;
   const bool has_new_prices = m.at_till ? renew_till_prices(m) : follow_list_of_day(m);
   if (has_new_prices && m.at_till)

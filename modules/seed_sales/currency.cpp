@@ -41,7 +41,7 @@ class told_on_lines {
     for (int line = 1; line <= last_line(m); ++line) {
       for (const field f : {m.at.unit_cost, m.at.vat})
         if (is_typed(f, line)) others.note(f, line);
-      if (!is_typed(m.at.price, line)) continue;
+      if (!is_typed(m.at.price, line) && !is_typed(m.at.amount, line)) continue;
       prices.emplace_back(line, exact_price(m, line));
       others.note(m.at.amount, line);
     }

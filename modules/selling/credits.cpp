@@ -332,7 +332,7 @@ void take_rate_of_credited(const document_block& b, const record_buffer* sale, i
   if (!current_pws()->has(flag::foreign_currency)) return;
   const auto is_as_stored = [&] {
     return head_of(sale)->address == occ_value(b.working_record, nv::value::credited, 1) &&
-           fx_kept_rate(0, b.common.date);
+           fx_kept_rate(0, b.common.date, current_pws()->fx_code);
   };
   if (b.doc_address && (!sale || is_as_stored())) return;
   const bool same = text_in(sale, currency) == occ_text(0, b.common.currency, 1);

@@ -84,7 +84,7 @@ void store_currency(const filing& f, const currency_figures& at, bool is_shown_s
   if (!typed) return;
   const std::string currency = currency_field(m).in(typed).text();
   occ_put_text(invoice, at.currency, 0, currency.c_str());
-  const amount kept = fx_kept_rate(typed, date_field(m));
+  const amount kept = fx_kept_rate(typed, date_field(m), currency.c_str());
   put_number_in(invoice, at.currency + behind::rate, 1,
                 kept ? kept : rate_of(m.database, date_field(m).in(typed).day(), currency));
   column prices(typed, at.price);
@@ -100,7 +100,7 @@ void store_currency(const filing& f, const currency_figures& at, bool is_shown_s
 static void change_currency(const document_block& m, const std::string& currency, amount rate = 0) {
   fx_to_home();
   fx_select(currency.c_str());
-  fx_keep_rate(rate);
+  if (rate) fx_keep_rate(rate);
   currency_field(m).put(currency);
   fx_to_document();
 }

@@ -5,6 +5,7 @@
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
 #include "modules/document/told_figures.h"
+#include "modules/document/typed.h"
 #include "modules/selling/labels.h"
 #include "prices.h"
 #include "prompt_entry.h"
@@ -116,7 +117,7 @@ bool select_currency(sale_block& m, const std::vector<field>& foot) {
   std::vector<int> by_price;
   for (int line = last_line(m); line > 0; --line) {
     if (m.at.line_amount.number(line) == amount_by_price(m, line)) by_price.push_back(line);
-    if (!has_typed_price(m, line)) continue;
+    if (!has_typed_price(m, line) && !is_typed(m.at.line_amount, line)) continue;
     told.note(m.at.price, line);
     told.note(m.at.line_amount, line);
   }

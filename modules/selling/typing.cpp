@@ -127,7 +127,8 @@ static void forget_price_of_amount(sale_block& m, int line) {
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  if (!take_price_back(m, line)) put_usual_price(m, before, line);
+  const bool goes_by_code = has_given_way_before(m.at.price, m.at.price_code, line);
+  if (goes_by_code || !take_price_back(m, line)) put_usual_price(m, before, line);
 }
 
 void amount_typed(sale_block& m, int line) {
@@ -181,7 +182,8 @@ static void give_way_to_code(const sale_block& m, int line) {
 // The level was a mistake.
 static void take_told_back(sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
-  if (take_back(m.at.line_amount, line)) {
+  if (has_given_way_after(m.at.line_amount, m.at.price, line)) {
+    take_back(m.at.line_amount, line);
     keep_twin(m, m.at.line_amount, line);
     calculate_line(m, line);
     mark_agreed(m.at.price, line);

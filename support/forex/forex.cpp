@@ -42,9 +42,9 @@ namespace {
 amount rate_on(int database, std::uint16_t day, const char* code) {
   if (!day) day = today();
   if (!code) {
-    const int date = current_pws()->date_prompt;
-    if (const amount kept = fx_kept_rate(0, date); kept && day_in(0, date) == day) return kept;
     code = current_pws()->fx_code;
+    const int date = current_pws()->date_prompt;
+    if (const amount kept = fx_kept_rate(0, date, code); kept && day_in(0, date) == day) return kept;
   }
   exchange_rate latest{};
   for (const exchange_rate& e : exchange_rates(database))
@@ -151,22 +151,31 @@ int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* 
   return rate != 0;
 }
 
-// It lies beside the document's date, with the day that it is for.
+// "CAD" as a number
+static mlDMA number_of(const char* code) {
+  mlDMA number = 0;
+  for (; *code; ++code) number = number << 8 | static_cast<unsigned char>(*code);
+  return number;
+}
+
+// It lies beside the document's date, with the day and the currency that it is for.
 void fx_keep_rate(std::int64_t rate) {
   const int date = current_pws()->date_prompt;
   if (!date || (!rate && !occ_value(0, date, 1))) return;
   occ_put_value(0, date, 1, rate);
   occ_put_value(0, date, 2, rate ? document_day() : 0);
+  occ_put_value(0, date, 3, rate ? number_of(current_pws()->fx_code) : 0);
 }
 
-std::int64_t fx_kept_rate(record_handle screen, int date_prompt) {
+std::int64_t fx_kept_rate(record_handle screen, int date_prompt, const char* code) {
   const mlDMA rate = date_prompt ? occ_value(screen, date_prompt, 1) : 0;
-  return rate && occ_value(screen, date_prompt, 2) == day_in(screen, date_prompt) ? rate : 0;
+  const bool holds = rate && occ_value(screen, date_prompt, 2) == day_in(screen, date_prompt) &&
+                     occ_value(screen, date_prompt, 3) == number_of(code);
+  return holds ? rate : 0;
 }
 
 int fx_select(const char* code) {
   PWS* const task = current_pws();
-  fx_keep_rate(0);
   const bool foreign = text_length(code);
   if (foreign && !has_rate(0, UINT16_MAX, code)) return 0;
   text_upper(text_copy_max(task->fx_code, code, sizeof task->fx_code - 1));

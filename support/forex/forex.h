@@ -27,10 +27,10 @@ int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* 
 // Screens bind forex.fx_select to their currency prompt.
 int fx_select(const char* code);
 
-// A stored document goes by the rate at which it was booked, whatever the table says of its day by now, until
-// it gets another day or currency. `screen` is a screen's record; 0: the table's rate.
+// A stored document goes by the rate at which it was booked, whatever the table says of its day by now,
+// unless it gets another day or currency. `screen` is a screen's record; 0: the table's rate.
 void fx_keep_rate(std::int64_t rate);  // of the document on the screen, once its currency is selected
-std::int64_t fx_kept_rate(record_handle screen, int date_prompt);
+std::int64_t fx_kept_rate(record_handle screen, int date_prompt, const char* code);
 
 // One amount, after it was put into the screen's record:
 void fx_prompt_store(int database, std::uint16_t day, int prompt, int line);  // a foreign one: sets its twin

@@ -792,6 +792,13 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 40.00 of them are 30.00 more than the 38,420.00 that Linden owes.
+TEST_F(seed_counter, charges_work_in_the_customers_currency) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo FX\nenter CAD\ngo DE:1\nenter Work\ngo AM:1\nenter 40\n"
+                 "press F10\nexpect NA empty\npress F9\nopen AR\nenter LINDEN\nexpect BALANCE = 38,450.00\n"),
+            "");
+}
+
 // 5,364.92 are 4,023.69 at home, and what was posted line by line comes to 4,023.70.
 TEST_F(seed_counter, has_a_foreign_cash_sale_paid_when_it_is_filed_again) {
   EXPECT_EQ(

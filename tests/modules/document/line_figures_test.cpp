@@ -77,11 +77,26 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
                                                            {"Q10 IRAKE A99.99 LA L", "99.99"},
                                                            {"Q10 IRAKE A99.99 F LA F L A", "185.00"},
                                                            {"Q10 IRAKE A99.99 LA A L", "185.00"},
-                                                           {"Q10 IRAKE P9 A99.99 LA L A", "90.00"}};
+                                                           {"Q10 IRAKE P9 A99.99 LA L A", "90.00"},
+                                                           {"Q10 IRAKE P9 LC A44 A", "175.00"},
+                                                           {"IRAKE A31 LA Q3 L", "93.00"}};
   std::string script = "pass Abandon | Y\n";
   for (const document_screen& s : {screens[0], screens[1]})
     for (const auto& [steps, amount] : lines)
       script += std::string("open ") + s.opened + "\n" + typed_on(s, steps) + "expect " + s.amount +
                 ":1 = " + amount + "\npress F6 F9\n";
   EXPECT_EQ(sample_company("").play(script, "ANNA"), "");
+}
+
+// 3.10 for each
+TEST(line_of_goods, costs_as_much_for_each_when_a_price_beside_its_amount_was_a_mistake) {
+  for (const char* family : {"", "seed"}) {
+    std::string script = "pass Abandon | Y\npass entered already\npass Cash Amount | N\n";
+    for (const document_screen& s : screens)
+      if (!std::strcmp(s.family, family))
+        script += std::string("open ") + s.opened + "\n" +
+                  typed_on(s, std::string("Q10 I") + (*family ? "CLV12.C3" : "RAKE") + " A31 P5 Q20 P") +
+                  "expect " + s.amount + ":1 = 62.00\npress F6 F9\n";
+    EXPECT_EQ(sample_company(family).play(script, *family ? "IRIS" : "ANNA"), "");
+  }
 }

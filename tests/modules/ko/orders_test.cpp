@@ -402,6 +402,13 @@ TEST_F(orders, keep_what_is_to_be_shipped_when_a_mistyped_quantity_is_put_right)
             "");
 }
 
+TEST_F(orders, have_work_done_whose_quantity_was_mistyped_and_emptied) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7\ngo DS:1\nenter Work\ngo QO:1\nenter 20\ngo QO:1\n"
+                         "press Delete Enter\ngo XP:1\nenter 31\npress F10\nexpect @ = Add:\npress F9\n"
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\nexpect AM:1 = 31.00\n"),
+            "");
+}
+
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
 TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +

@@ -1094,6 +1094,26 @@ TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Another currency, typed by mistake, would have charged 10.33 for 12.39.
+TEST_F(corrections, of_a_mistyped_currency_leave_the_rate_at_which_the_invoice_was_booked) {
+  ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed), "");
+  ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 900000}, {"EUR", 0, 1100000}}));
+  ASSERT_EQ(company.play("open NV\npress F2\nexpect @ = Select:\ngo FX\nenter EUR\ngo FX\nenter CAD\n"
+                         "expect GT = 12.39\n" +
+                         filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"MAPLE", 9'29}}));
+  EXPECT_EQ(company.check(), "");
+}
+
+// Beyond the stock the cost on the screen counts: 12.00, which was 20.00 there on the wrong day.
+TEST_F(corrections, of_a_date_leave_the_cost_of_goods_that_are_sold_in_another_currency) {
+  ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 600000}, {"CAD", date_text_to_day("01012027"), 750000}}));
+  EXPECT_EQ(on_invoice("go DT\nenter 12312026\ngo FX\nenter CAD\ngo NM\nenter BAKER | | 1 | RAKE\ngo DT\n"
+                       "enter 01012027\nclick Costs\nexpect UC:1 = 16.0000\n"),
+            "");
+}
+
 TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
   const std::string memo = "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n",
                     question = "more than the invoice has charged";
