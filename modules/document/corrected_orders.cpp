@@ -5,21 +5,20 @@
 
 // On the screen ---------------------------------------------------------------------------------------------
 
-// A quantity that was mistyped and emptied leaves nothing there: the line may still be for one.
 static void show_rest(field ordered, field open, amount rest, int line) {
   const amount waits = still_awaited(rest, ordered.quantity(line));
   open.put_quantity(waits, line);
-  if (ordered.empty(line) && !rest) open.put("", line);
   labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 
 // Of a line that was never filed nothing has come. What the clerk has typed there holds, as far as so much is
-// ordered.
+// ordered. A quantity that was mistyped and emptied leaves nothing: the line may still be for one.
 void follow_ordered(field ordered, field open, amount before, int line) {
   const amount now = ordered.quantity(line), waits = open.quantity(line);
   const bool is_new = labelled("LN").empty(line);
   if (is_new && waits != before && is_typed(open, line))
     return show_rest(ordered, open, now < 0 ? std::max(waits, now) : std::min(waits, now), line);
+  if (is_new && ordered.empty(line)) return open.put("", line);
   const amount rest = waits - labelled("XS").quantity(line);
   show_rest(ordered, open, rest + now - before, line);
 }

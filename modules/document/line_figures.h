@@ -4,7 +4,9 @@
 // - A typed amount tells the price, and another quantity costs as much for each. Where nobody has named an
 //   item or told how many there are, it is for all of them: it holds, however many are typed then. For goods
 //   that come back (a quantity below 0) it is given back.
-// - What was emptied was never typed: what had given way to it is back, or else the usual.
+// - What was emptied was never typed: what had given way to it is back, for as many goods as there are by
+// then,
+//   or else the usual.
 //
 //   const conversion stays_his(amount_on_line(f), line);
 //   const amount for_all = amount_for_all(f, line);

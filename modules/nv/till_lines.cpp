@@ -134,8 +134,7 @@ void take_sale_discount(nv_block& m, int line) {
 
 // The clerk has emptied it: the price or discount that it had made goes, too.
 void take_amount_back(nv_block& m, int line) {
-  const bool goes_by_code = has_given_way_before(m.at.price, m.at.price_code, line),
-             has_own_price = !goes_by_code && take_back(m.at.price, line);
+  const bool has_own_price = !has_price_by_level(m, line) && take_back(m.at.price, line);
   if (!has_own_price) take_back_price_of_amount(m, line);
   if (has_typed_amount(m, line)) {
     forget_typed_amount(m, line);

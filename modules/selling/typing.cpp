@@ -121,14 +121,17 @@ bool take_price_back(sale_block& m, int line) {
   return true;
 }
 
+bool has_price_by_level(const sale_block& m, int line) {
+  return m.at.item.link(line) && has_given_way_before(m.at.price, m.at.price_code, line);
+}
+
 // An amount that is emptied follows from the price again. What it had made of that goes, too.
 static void forget_price_of_amount(sale_block& m, int line) {
   if (was_edited()) forget_agreed(m, m.at.line_amount, line);
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  const bool goes_by_code = has_given_way_before(m.at.price, m.at.price_code, line);
-  if (goes_by_code || !take_price_back(m, line)) put_usual_price(m, before, line);
+  if (has_price_by_level(m, line) || !take_price_back(m, line)) put_usual_price(m, before, line);
 }
 
 void amount_typed(sale_block& m, int line) {
@@ -145,8 +148,8 @@ void amount_typed(sale_block& m, int line) {
   else
     put_default_account(m, line);
   if (!is_emptied) give_way(m.at.price, m.at.line_amount, line);
-  if (!is_emptied && !m.at.item.link(line) && !charged_quantity(m, line))
-    return set_amount_aside(m, line_figures_of(m), line);
+  const bool waits = !is_emptied && !m.at.item.link(line) && !charged_quantity(m, line);  // for a quantity
+  if (waits) return set_amount_aside(m, line_figures_of(m), line);
   calculate_line(m, line);
   if (was_edited() && !is_emptied) mark_agreed(m.at.price, line);
   follow_price_with_cost(m, line);
