@@ -355,7 +355,7 @@ void name_acres(const seed_sale_block&, amount acres, int line);
 // His own, on a line that has none, nor an order or an agreed price: whoever gives none types 0.
 void take_customers_discount(const seed_sale_block&, int line);
 
-// credited.cpp: what comes back, for what the credited invoice has charged
+// credited*.cpp: what comes back, for what the credited invoice has charged
 struct charged_discount {  // a line below the seed that lowered its price
   std::string name;
   amount price;  // below 0, for a unit of the seed
