@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "modules/document/lines.h"
 #include "modules/document/typed.h"
 #include "modules/document/unseen_form.h"
 #include "record/keeping.h"
@@ -111,6 +112,10 @@ void driven_screen::put_whole(const char* label, const std::string& lines) {
 
 void driven_screen::put_linked(const char* label, const std::string& text, mlDMA record, int line) {
   if (const pws_scope as(form); as.task) labelled(label).put_linked(text, record, line);
+}
+
+void driven_screen::reorder(const char* column, const std::vector<int>& lines) {
+  if (const pws_scope as(form); as.task) reorder_lines(labelled(column), lines);
 }
 
 std::string driven_screen::text(const char* label, int line) const {

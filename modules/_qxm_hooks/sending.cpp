@@ -197,9 +197,33 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
 constexpr char named_price[] = "#7", bought_when[] = "#8";
 
+// Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
+// taken away: first, each line of the purchase order moves beside its own of the sales order. Gives where each
+// line was.
+std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
+  const int count = static_cast<int>(lines.from.size()), all = std::max(count, bq.lines("IN"));
+  std::vector<int> was(static_cast<std::size_t>(all));
+  const auto is_free = [&](int line) { return std::ranges::find(was, line) == was.end(); };
+  const auto take = [&](const auto& fits) {
+    for (int line = 1; line <= all; ++line)
+      for (int former = 1; former <= all && !was[line - 1]; ++former)
+        if (is_free(former) && fits(line, former)) was[line - 1] = former;
+  };
+  const auto has_its_item = [&](int line, int former) {
+    const mlDMA item = line <= count ? o.link(ko::value::item, lines.from[line - 1]) : 0;
+    return item && bq.text("IN", former) == get::number_of(T_ITEM, item);
+  };
+  take([&](int line, int former) { return line == former && has_its_item(line, former); });
+  take(has_its_item);
+  take([](int, int) { return true; });
+  bq.reorder("IN", was);
+  return was;
+}
+
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
                 const record_buffer* stored) {
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
+  const std::vector<int> was = move_lines(bq, o, lines);
   std::vector<std::string> prices, times;
   const auto empty = [&](int line) {
     for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
@@ -212,7 +236,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
                       gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
     const bool lacks_price = gross.empty() && !bq.text(named_price, line).empty();
     const bool is_new = bq.text("IN", line) != number || !item || lacks_price;
-    const amount put_right = is_new || !gross.empty() ? 0 : cost_put_right(stored, line);
+    const amount put_right = is_new || !gross.empty() ? 0 : cost_put_right(stored, was[line - 1]);
     if (is_new) empty(line);  // with what that has cost
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);

@@ -274,9 +274,9 @@ void remove_line(const document_block& b, int line) {
 }
 
 // In all columns of the list, with the values behind them.
-void reorder_lines(const document_block& b, const std::vector<int>& lines) {
+void reorder_lines(int column_of_list, const std::vector<int>& lines) {
   const PWS* task = current_pws();
-  const int head = task->entry(b.common.item)->group_head, count = static_cast<int>(lines.size());
+  const int head = task->entry(column_of_list)->group_head, count = static_cast<int>(lines.size());
   for (int prompt = 1; prompt <= task->maxprompt; ++prompt) {
     const prompt_entry* p = task->entry(prompt);
     if (!p || p->group_head != head) continue;
@@ -289,6 +289,9 @@ void reorder_lines(const document_block& b, const std::vector<int>& lines) {
       f.put_link(links[lines[line - 1] - 1], line);
     }
   }
+}
+void reorder_lines(const document_block& b, const std::vector<int>& lines) {
+  reorder_lines(b.common.item, lines);
 }
 
 void put_behind(const document_block& b, int first_lines) {

@@ -81,6 +81,7 @@ void copy_line(const document_block&, int line);  // right below it
 void remove_line(const document_block&, int line);
 void reorder_lines(const document_block&,
                    const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
+void reorder_lines(int prompt, const std::vector<int>& lines);  // of the list that has this column
 void put_behind(const document_block&, int first_lines);  // all others
 void put_first(const document_block&, int behind, int count);  // as many lines that stand behind that one
 
