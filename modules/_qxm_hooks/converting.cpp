@@ -1,5 +1,6 @@
 // A nursery's sales order becomes an invoice, with all that goes along: bill of lading, the building of its
 // bouquets, recipes, labels. Which of these, the user says first. One invoice stands for each order.
+#include <ranges>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -53,17 +54,24 @@ struct made_item {
   amount whole_ones() const { return quantity / quantity_one; }  // each has its label
 };
 
+struct delivery {
+  int day;
+  amount arrived;  // when its invoice was filed first
+  mlDMA invoice;
+  auto operator<=>(const delivery&) const = default;
+};
+
 struct conversion {
   record_ptr answers, order;
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
   std::string date;  // of the invoice that is made anew: the sale stays in its month. "": today
-  std::vector<made_item> items, cases;    // bouquets, and the boxes that they go into
-  std::vector<mlDMA> firms;               // whose own labels are used first
-  bool was_billed = false;                // before: its invoice stands
-  int built_from = 0, built_to = 0xFFFF;  // days; what was built on others goes with other deliveries
-  amount built_since = 0;                 // what was built before went with another one of that day
-  bool ships_less = false;                // the company ships no more than there is
+  std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
+  std::vector<mlDMA> firms;             // whose own labels are used first
+  bool was_billed = false;              // before: its invoice stands
+  std::set<delivery> deliveries;        // also those whose invoice is void
+  mlDMA built_for = 0;      // the delivery of a standing order that is built anew. 0: the next one
+  bool ships_less = false;  // the company ships no more than there is
 
   bool needs_invoice() const {
     constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
@@ -156,7 +164,8 @@ void read_order(conversion& c) {
 
 // Building --------------------------------------------------------------------------------------------------
 
-constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
+// The comment of an entry that builds something: "Built: SUNRISE for 2001, invoice 1002"
+constexpr char built[] = "Built: ", for_invoice[] = ", invoice ";
 
 // One entry takes the components out and brings the item in. `number` and `date` are those of the entry; "":
 // the next number, today.
@@ -202,6 +211,34 @@ std::string lacking_components(const record_buffer* item, amount count) {
 
 int day_posted(const record_buffer* document) { return day_in(journal_of(document).get(), tj::fixed::date); }
 
+bool is_invoice_of(const conversion& c, const record_buffer* invoice) {
+  return invoice && occ_value(invoice, nv::value::order, 1) == c.address;
+}
+
+record_ptr if_standing(const conversion& c, mlDMA invoice) {
+  record_ptr r = get::read(T_INVOICE, invoice);
+  const bool stands =
+      is_invoice_of(c, r.get()) && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands ? std::move(r) : nullptr;
+}
+
+// What was built for a standing order went with the invoice that it names, else with the next one that was
+// filed. It is taken apart for that delivery, and when its invoice is void. What hasn't gone yet was prepared
+// for the next delivery.
+bool is_taken_apart(const conversion& c, const record_buffer* entry) {
+  if (!c.is_standing()) return true;
+  const std::string comment = text_in(entry, jn::text::comment);
+  const std::size_t named = comment.rfind(for_invoice);
+  const auto next =
+      c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), mlDMA{0}});
+  const mlDMA went_with =
+      named != comment.npos
+          ? get::find_exact(T_INVOICE, nv::index::number, comment.substr(named + std::strlen(for_invoice)))
+      : next != c.deliveries.end() ? next->invoice
+                                   : 0;
+  return went_with == c.built_for || (went_with && !if_standing(c, went_with));
+}
+
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
 std::vector<std::string> built_before(const conversion& c) {
   const std::string begins = c.number + '-';
@@ -211,9 +248,7 @@ std::vector<std::string> built_before(const conversion& c) {
     const record_ptr entry = get::read(T_JN, at);
     const std::string number = text_in(entry.get(), jn::text::number);
     if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
-        text_in(entry.get(), jn::text::comment).starts_with(built) &&
-        day_posted(entry.get()) >= c.built_from && day_posted(entry.get()) <= c.built_to &&
-        number_in(entry.get(), jn::text::arrived) >= c.built_since)
+        text_in(entry.get(), jn::text::comment).starts_with(built) && is_taken_apart(c, entry.get()))
       numbers.push_back(number);
   }
   return numbers;
@@ -233,6 +268,7 @@ std::string take_apart(const conversion& c, driven_screen& ic) {
 
 std::string build_all(const conversion& c, driven_screen& ic) {
   if (const std::string why = take_apart(c, ic); !why.empty()) return why;
+  const std::string reference = c.number + (c.built_for ? for_invoice + c.invoice : "");
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
     for (const made_item& item : *all) {
@@ -240,7 +276,7 @@ std::string build_all(const conversion& c, driven_screen& ic) {
       std::string number;
       do number = c.number + "-" + std::to_string(++n);
       while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(ic, item.code, item.quantity, c.number, number, c.date);
+      if (const std::string why = build_item(ic, item.code, item.quantity, reference, number, c.date);
           !why.empty())
         return "The bouquets have not been built.\n" + why;
     }
@@ -249,42 +285,26 @@ std::string build_all(const conversion& c, driven_screen& ic) {
 
 // The invoice -----------------------------------------------------------------------------------------------
 
-record_ptr if_standing(const conversion& c, mlDMA invoice) {
-  record_ptr r = get::read(T_INVOICE, invoice);
-  const bool stands = r && occ_value(r.get(), nv::value::order, 1) == c.address &&
-                      !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
-  return stands ? std::move(r) : nullptr;
-}
-
-struct delivery {
-  int day;
-  amount arrived;  // when its invoice was filed first
-  mlDMA invoice;
-  auto operator<=>(const delivery&) const = default;
-};
-
-record_ptr last_of(conversion& c, const std::set<delivery>& deliveries) {
-  const auto last = std::prev(deliveries.end());
-  if (last != deliveries.begin() && std::prev(last)->day == last->day)
-    c.built_since = std::prev(last)->arrived;
-  return get::read(T_INVOICE, last->invoice);
+record_ptr last_standing(const conversion& c) {
+  for (const delivery& d : std::views::reverse(c.deliveries))
+    if (record_ptr r = if_standing(c, d.invoice)) return r;
+  return nullptr;
 }
 
 // That of the order which stands; of a standing order, the last one. Mostly the customer's number leads
 // there; he may have given none.
 record_ptr standing_invoice(conversion& c) {
-  std::set<delivery> all;
   const auto look_at = [&](mlDMA invoice) {
-    if (!all.empty() && !c.is_standing()) return;
-    if (const record_ptr r = if_standing(c, invoice))
-      all.insert({day_posted(r.get()), number_in(r.get(), nv::text::arrived), invoice});
+    if (!c.is_standing() && last_standing(c)) return;
+    if (const record_ptr r = get::read(T_INVOICE, invoice); is_invoice_of(c, r.get()))
+      c.deliveries.insert({day_posted(r.get()), number_in(r.get(), nv::text::arrived), invoice});
   };
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next()) look_at(at);
-  if (!all.empty()) return last_of(c, all);
+  if (record_ptr last = last_standing(c)) return last;
   for_each_invoice_of(c.order.get(), day_in(c.order.get(), ko::fixed::date),
                       [&](const record_buffer*, const record_buffer* r) { look_at(head_of(r)->address); });
-  if (!all.empty()) return last_of(c, all);
+  if (record_ptr last = last_standing(c)) return last;
   // It is another customer's where the order has got the right one since. That still tells the invoice's day.
   const int day = day_in(c.order.get(), ko::fixed::last_invoiced);
   record_ptr found;
@@ -349,16 +369,13 @@ bool is_another_delivery(const conversion& c, const record_buffer* before) {
   return chosen == 'A';
 }
 
-// `before`, the last invoice of a standing order, goes where that isn't what is converted. Bouquets were
-// built on the day of their delivery. Whoever builds some later, without an invoice, prepares the next one.
+// `before`, the last invoice of a standing order, goes where that isn't what is converted. Whoever builds
+// bouquets on a later day, without an invoice, prepares the next one.
 void part_from_last_delivery(conversion& c, record_ptr& before) {
   const int day = day_posted(before.get());
   const bool is_another = is_another_delivery(c, before.get()),
              is_prepared = !c.wants(make_anew) && day != today();
-  if (is_another || is_prepared)
-    c.built_from = day + 1;
-  else
-    c.built_from = c.built_to = day;
+  if (!is_another && !is_prepared) c.built_for = head_of(before.get())->address;
   if (is_another || (is_prepared && !c.needs_invoice())) before.reset();
 }
 

@@ -198,8 +198,8 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 constexpr char named_price[] = "#7", bought_when[] = "#8";
 
 // Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
-// taken away: first, each line of the purchase order moves beside its own of the sales order. Gives where each
-// line was.
+// taken away: first, each line of the purchase order moves beside its own of the sales order. Gives where
+// each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
   const int count = static_cast<int>(lines.from.size()), all = std::max(count, bq.lines("IN"));
   std::vector<int> was(static_cast<std::size_t>(all));
