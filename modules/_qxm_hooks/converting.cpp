@@ -223,20 +223,21 @@ record_ptr if_standing(const conversion& c, mlDMA invoice) {
 }
 
 // What was built for a standing order went with the invoice that it names, else with the next one that was
-// filed. It is taken apart for that delivery, and when its invoice is void. What hasn't gone yet was prepared
-// for the next delivery.
-bool is_taken_apart(const conversion& c, const record_buffer* entry) {
-  if (!c.is_standing()) return true;
+// filed. 0: it was prepared, and waits for the next delivery.
+mlDMA went_with(const conversion& c, const record_buffer* entry) {
   const std::string comment = text_in(entry, jn::text::comment);
-  const std::size_t named = comment.rfind(for_invoice);
+  if (const std::size_t at = comment.rfind(for_invoice); at != comment.npos)
+    return get::find_exact(T_INVOICE, nv::index::number, comment.substr(at + std::strlen(for_invoice)));
   const auto next =
       c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), mlDMA{0}});
-  const mlDMA went_with =
-      named != comment.npos
-          ? get::find_exact(T_INVOICE, nv::index::number, comment.substr(named + std::strlen(for_invoice)))
-      : next != c.deliveries.end() ? next->invoice
-                                   : 0;
-  return went_with == c.built_for || (went_with && !if_standing(c, went_with));
+  return next == c.deliveries.end() ? 0 : next->invoice;
+}
+
+// For the delivery that is built anew, and where an invoice is void.
+bool is_taken_apart(const conversion& c, const record_buffer* entry) {
+  if (!c.is_standing()) return true;
+  const mlDMA invoice = went_with(c, entry);
+  return invoice == c.built_for || (invoice && !if_standing(c, invoice));
 }
 
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.

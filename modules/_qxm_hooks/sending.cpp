@@ -3,6 +3,8 @@
 //
 // The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
 // station may be switched off at any moment, and each order arrives once.
+#include <numeric>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -201,21 +203,20 @@ constexpr char named_price[] = "#7", bought_when[] = "#8";
 // taken away: first, each line of the purchase order moves beside its own of the sales order. Gives where
 // each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
-  const int count = static_cast<int>(lines.from.size()), all = std::max(count, bq.lines("IN"));
-  std::vector<int> was(static_cast<std::size_t>(all));
-  const auto is_free = [&](int line) { return std::ranges::find(was, line) == was.end(); };
-  const auto take = [&](const auto& fits) {
-    for (int line = 1; line <= all; ++line)
-      for (int former = 1; former <= all && !was[line - 1]; ++former)
-        if (is_free(former) && fits(line, former)) was[line - 1] = former;
-  };
-  const auto has_its_item = [&](int line, int former) {
-    const mlDMA item = line <= count ? o.link(ko::value::item, lines.from[line - 1]) : 0;
-    return item && bq.text("IN", former) == get::number_of(T_ITEM, item);
-  };
-  take([&](int line, int former) { return line == former && has_its_item(line, former); });
-  take(has_its_item);
-  take([](int, int) { return true; });
+  const column items = bq.texts("IN");
+  std::vector<int> was(std::max(lines.from.size(), static_cast<std::size_t>(items.lines()))),
+      left(was.size());
+  std::iota(left.begin(), left.end(), 1);
+  for (std::size_t n = 0; n < lines.from.size(); ++n) {
+    const std::string number = get::number_of(T_ITEM, o.link(ko::value::item, lines.from[n]));
+    const auto its = std::ranges::find_if(left, [&](int line) { return items[line] == number; });
+    if (number.empty() || its == left.end()) continue;
+    was[n] = *its;
+    left.erase(its);
+  }
+  auto other = left.begin();
+  for (int& line : was)
+    if (!line) line = *other++;
   bq.reorder("IN", was);
   return was;
 }
