@@ -278,7 +278,7 @@ struct document {
   bool (*unpost)(filing&, undo);  // takes back what old_record did; its journal records are seen to
   bool (*voided)(filing&);        // posts what stays in the books of a document that is voided; may be null
   bool (*store)(filing&);         // completes `record`, and posts it; the caller writes it
-  bool (*costs_anew)(filing&);    // then: what its goods, and others', cost by now; may be null
+  bool (*costs_anew)(filing&);    // after all three: what its goods, and others', cost by now; may be null
 };
 
 // What a screen binds ---------------------------------------------------------------------------------------

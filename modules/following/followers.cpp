@@ -163,6 +163,28 @@ bool cost_followers::follow() {
   return written;
 }
 
+// Of one set. 0: the document doesn't tell.
+static amount cost_on(const record_buffer* document, mlDMA set) {
+  const stored_lines lines(document, *fields_of(document));
+  const int line = occ_locate_value(document, lines.at.item, set);
+  amount cents = 0;
+  for (const get::taken_goods& goods : get::removal_in(line ? lines.taken[line] : "")) cents += goods.cents;
+  return line ? unit_cost_of(-cents, lines.quantity(line)) : 0;
+}
+
+// The card of a set tells what the last one has cost that moved. When that is taken back, it is the one
+// before again; what was typed there stays.
+static void take_back_cost_of_set(const filing& f, mlDMA set) {
+  const int db = f.notes.database;
+  const record_ptr item = read_of(db, T_ITEM, set);
+  if (!costs_what_its_parts_do(item) || occ_locate_value(f.record.get(), f.notes.kind->lines.goods[0], set) ||
+      fixed_int(item.get(), inventory::fixed::standard_cost) != cost_on(f.old_record.get(), set))
+    return;
+  const found_document last = last_with(db, set);
+  const amount cost = last.address ? cost_on(record_ptr(rcred(db, last.address)).get(), set) : 0;
+  if (cost > 0) say_cost(db, set, cost);
+}
+
 bool cost_anew(filing& f) {
   const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
   std::set<mlDMA> items, goods;
@@ -170,6 +192,8 @@ bool cost_anew(filing& f) {
     for (int line = occ_count_values(version, item); line; --line)
       items.insert(occ_value(version, item, line));
   for (const mlDMA address : items) add_pieces(db, address, goods);
+  if (f.old_record && !f.unvoiding)
+    for (const mlDMA address : items) take_back_cost_of_set(f, address);
   amount since = left_out_since(db, goods);
   if (since) put_left_out(db, goods, 0);
   if (const amount arrival = f.has_old_costs ? arrival_of(f.record.get()) : 0)

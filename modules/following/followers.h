@@ -51,7 +51,7 @@ class cost_followers {
   std::optional<get::moved_then> as_then = {};
 };
 
-// A document is on file. If others have moved its goods while it was void, or being typed, what nobody has
-// typed for them costs what it does by now. So does what has moved them since an earlier document was put
-// right, if somebody was editing one that should have followed.
+// A document is on file, or was voided or deleted. If others have moved its goods while it was void, or being
+// typed, what nobody has typed for them costs what it does by now. So does what has moved them since an
+// earlier document was put right, if somebody was editing one that should have followed.
 bool cost_anew(filing&);

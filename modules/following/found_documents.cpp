@@ -11,6 +11,7 @@
 #include "rightskit/rightskit.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -94,6 +95,28 @@ std::vector<found_document> documents_since(int db, amount arrival, std::set<mlD
   }
   std::ranges::sort(all, std::greater{}, &found_document::arrival);
   return all;
+}
+
+static bool stands(const record_buffer* document) {
+  const record_ptr journal = journal_of(document);
+  return journal && !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+found_document last_with(int db, mlDMA item) {
+  found_document last{nullptr, 0, 0};
+  for (const document_fields& at : kinds) {
+    const int table = get_global_record()->tables[at.table][db].number;
+    for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
+      current_pws()->raise(flag::reuse_buffer);
+      const record_buffer* const document = rcred(db, address);
+      const amount arrived = number_in(document, at.arrived);
+      if (arrived && arrived <= last.arrival) break;
+      if (!arrived || !occ_locate_value(document, at.item, item) || !stands(document)) continue;
+      last = {&at, address, arrived};
+      break;
+    }
+  }
+  return last;
 }
 
 std::string who_edits(int db, const found_document& found) {
