@@ -42,7 +42,7 @@ TEST(stock_by_lot, goes_back_to_a_day) {
   r = new_record(db, seed_invoice::table, seed_invoice::text::number, "1");
   const mlDMA invoice = rcwrt(db, r.get());
   std::vector<lot_move> bought{
-      {soy, lot, 100 * quantity_one}, {soy, rejected, 7 * quantity_one}, {soy, 0, 9 * quantity_one}},
+      {soy, lot, 100 * quantity_one}, {soy, rejected, 7 * quantity_one}, {soy, 0, 96667}},
       sold{{soy, lot, -40 * quantity_one}};
   ASSERT_TRUE(post_lot_move(db, {}, {}, bought) && post_lot_move(db, {invoice, "1", today()}, {}, sold));
   record_ptr journal(rcalc(db, dadfil(db, tj::table)));
@@ -66,9 +66,9 @@ TEST(stock_by_lot, goes_back_to_a_day) {
                            " | ZZSOY | ZZSOY\npress F3\nexpect @L = Report Done\npress F9\nexpect menu"),
               "");
     const std::string text = printed.text();
-    EXPECT_NE(text.find("ZZSOY Gold free now: 69.00 Lb"), text.npos) << text;
+    EXPECT_NE(text.find("ZZSOY Gold free now: 69.67 Lb"), text.npos) << text;
     EXPECT_NE(text.find(line), text.npos) << text;
-    EXPECT_NE(text.find("without a lot 9.00 Lb"), text.npos) << text;
+    EXPECT_NE(text.find("without a lot 9.67 Lb"), text.npos) << text;
   }
 }
 
