@@ -168,10 +168,11 @@ static void take_split_back(const sheet_block& m, int line, amount more) {
   redisplay();
 }
 
-// Part of a component comes from another lot, which has its own cost.
+// Part of a component comes from another lot, which has its own cost. Fewer bags on a filed sheet are just
+// that: nobody would be asked for the lot of the others.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
-  if (!m.from.item.link(line)) return;
+  if (!m.from.item.link(line) || (m.doc_address && m.from.goods(line).has_class("NSD"))) return;
   if (now >= before) return take_split_back(m, line, now - before);
   split_off(m.from, line, before - now);
   for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
