@@ -36,6 +36,7 @@ namespace get {
 inline value whole_cents(value v) { return v - v % cent; }
 inline value booked(amount quantity, amount cost) { return scaled_product(quantity, cost, cent) * cent; }
 
+value worth_of(const stock& parts);
 void forget_averages(record_buffer* item, amount since);
 
 // A kit that is being posted, and the one that it's a component of.
