@@ -178,7 +178,8 @@ void charge_for_all(sale_block& m, amount for_all, int line) {
 // Another price level takes the place of what the clerk has told: the price, or the amount from which that
 // follows.
 static void give_way_to_code(const sale_block& m, int line) {
-  const bool goes_by_amount = is_typed_after(m.at.line_amount, m.at.price, line);
+  const bool goes_by_amount =
+      is_typed(m.at.line_amount, line) && !is_typed_itself(m.at.price, m.at.line_amount, line);
   if (m.at.item.link(line)) give_way(goes_by_amount ? m.at.line_amount : m.at.price, m.at.price_code, line);
 }
 

@@ -79,6 +79,7 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
                                                            {"Q10 IRAKE A99.99 LA A L", "185.00"},
                                                            {"Q10 IRAKE P9 A99.99 LA L A", "90.00"},
                                                            {"Q10 IRAKE P9 LC A44 A", "175.00"},
+                                                           {"Q3 IRAKE LA A31 P5 P L", "31.00"},
                                                            {"IRAKE A31 LA Q3 L", "93.00"}};
   std::string script = "pass Abandon | Y\n";
   for (const document_screen& s : {screens[0], screens[1]})
