@@ -1,0 +1,527 @@
+// Seed invoices that ship what was ordered, on a sample company.
+#include "seed_counter.h"
+
+namespace {
+
+// Otto's order goes to Linden, where the tax is 7 %: 28.50 of clover. The day that he pays on was agreed.
+TEST_F(seed_counter, taxes_an_order_where_it_is_shipped) {
+  const std::string shipped = "click Shipping\ngo KO:1\nenter 26001\nexpect ST = LINDEN\nexpect TM = 2.00\n";
+  EXPECT_EQ(play("pass Prebuy\npass ORGANIC\nopen TAXES\ngo TAX:3\nenter LIN | NE | Linden | | | 7.0 | 2100\n"
+                 "press F10\nexpect menu\nopen KO\nenter OTTO\ngo ST\nenter LINDEN\ngo OQ:1\n"
+                 "enter 10 | CLV12.C3\npress F10\nexpect NA empty\npress F9\nopen NV\n" +
+                 shipped + "press F6\nenter OTTO\nclick Details\ngo DU\nenter 03152027\nmessage Consider\n" +
+                 "answer\n" + shipped + "expect DU = 03152027\n"),
+            "");
+}
+
+// 1,000 pounds of an order for 3.79 are 5,053.33 in a currency worth 0.75, and 3,790.00 without it.
+TEST_F(seed_counter, charges_for_an_order_to_the_cent_in_either_currency) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass ORGANIC\nopen KO\nenter PINE\ngo OQ:1\nenter 1000 | ALF301.A26\npress F10\n"
+           "expect NA empty\npress F9\nopen NV\nenter PINE\ngo FX\nenter CAD\nclick Shipping\n"
+           "go KO:1\nenter 26001\nexpect GT = 5,053.33\ngo FX\npress Delete Enter\n"
+           "expect GT = 3,790.00\n"),
+      "");
+}
+
+// 10 pounds at 3.4875, less 10 %, are 31.39, and the mix 38.99. Rounded one by one, the parts of each would
+// miss a cent.
+TEST_F(seed_counter, charges_for_all_parts_of_an_order_what_was_ordered) {
+  const std::string take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ALF301.A26\n"
+           "go UP:1\nenter 3.4875\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
+           "enter 8.5 | ALF301.A26 | 3.3 | CLV12.C3\nclick Fees\ngo DI:1\nenter 10.00\nclick Order\n"
+           "expect GT = 70.38\npress F10\nexpect NA empty\npress F9\n"
+           "open NV\n" +
+           take + "go QO:1\nenter 3\ngo QO:2\nenter 6\nexpect GT = 29.23\npress F10\nexpect NA empty\n" +
+           take +
+           "expect AM:2 = 19.17\nexpect GT = 41.15\npress F10\nexpect NA empty\n"
+           "go NV\nenter 1002\nexpect GT = 41.15\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 3 pounds at 3.335 are 10.01, and one is 3.34. The last two are on invoices that are open at once, and each
+// of them begins with the same cents.
+TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_it) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n",
+                    one = take + "go QO:1\nenter 1\n";
+  for (const std::string currency : {"", "go FX\nenter CAD\n"}) {
+    SCOPED_TRACE(currency);
+    sample_company own{"seed"};
+    EXPECT_EQ(own.play("pass this season\npass Calculate a discount | N\npass Prebuy\npass has been "
+                       "used\nopen KO\nenter LINDEN\n" +
+                       currency + "go FL\nenter 3\ngo OQ:1\nenter 3 | ALF301.A26\ngo UP:1\nenter 3.335\n" +
+                       "expect GT = 10.01\n" + filed + "press F9\nopen NV\n" + one + "expect GT = 3.34\n" +
+                       filed + one + "expect GT = 3.33\nopen NV\n" + one + "expect GT = 3.33\n" + filed +
+                       "press F9\n" + filed + "go NV\nenter 1003\nexpect GT = 3.34\n"),
+              "");
+    EXPECT_EQ(own.check(), "");
+  }
+}
+
+// A pound was ordered for 14.50. Of the first lot 79.2 % is pure live seed, of the right one 56 %.
+TEST_F(seed_counter, charges_what_was_ordered_for_the_pure_live_seed_of_another_lot) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 40 | BIGBLUE\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter BIGBLUE.N2\n"
+                 "click Seed\ngo PL:1\nclick Sale\nexpect UP:1 = 18.3081\ngo IN:1\n"
+                 "press End Shift+Home\nenter BIGBLUE.N1\nexpect UP:1 = 25.8929\n"),
+            "");
+}
+
+// Soybeans were ordered on the account of forage, and the invoice was filed with corn.
+TEST_F(seed_counter, goes_back_to_the_account_of_its_order_when_a_filed_variety_was_wrong) {
+  EXPECT_EQ(play("pass greater than\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | SOY24\n"
+                 "go LG:1\nenter 4020\npress F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\n"
+                 "go KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\npress F10\n"
+                 "expect NA empty\ngo NV\nenter 1001\ngo IN:1\npress End Shift+Home\n"
+                 "enter SOY24.24-01\nexpect LG:1 = 4020\n"),
+            "");
+}
+
+// Clover was ordered with 5 % of value added tax, and soybeans without sales tax.
+TEST_F(seed_counter, taxes_what_was_ordered_as_the_order_says_when_its_lot_is_named) {
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CLV12 | 50 | SOY24\ngo TX:2\n"
+                 "enter N\nclick Figures\ngo VX:1\nenter Y\ngo VR:1\nenter 5\npress F10\nexpect NA empty\n"
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\n"
+                 "press End Shift+Home\nenter CLV12.C3\ngo IN:2\npress End Shift+Home\nenter SOY24.24-01\n"
+                 "expect TA:2 = N\nclick Fees\nexpect VX:1 = Y\nexpect VR:1 = 5.0000\n"),
+            "");
+}
+
+// The fee for corn is 35.00 under the agreement that the order names, and 38.50 under the usual one.
+TEST_F(seed_counter, keeps_the_agreement_of_its_order_when_its_lot_is_named) {
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 40 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\n"
+                 "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "click Sale\ngo IN:1\npress End Shift+Home\nenter CRN4210.4210-F\nclick Fees\n"
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"
+                 // A wrong fee that is emptied, or a wrong place
+                 "go TFP:1\nenter 9.99\ngo TFP:1\npress Ctrl+A Backspace Enter\nexpect TFP:1 = 35.0000\n"
+                 "click Seed\ngo GE:1\nenter 50\ngo GE:1\npress Ctrl+A Backspace Enter\nexpect GE:1 = 96.00\n"
+                 "click Shipping\ngo LOC:1\nenter WH9\ngo LOC:1\npress Ctrl+A Backspace Enter\n"
+                 "expect LOC:1 = WH1\n"),
+            "");
+}
+
+// Of 1,000 pounds of pure live seed 300 are 367.7 in bulk, as the lot tells that is shipped. 400 are 400 also
+// out of another lot than was ordered, with less of it.
+TEST_F(seed_counter, leaves_an_order_for_pure_live_seed_the_rest_of_that) {
+  const std::string order = "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 1000 | ",
+                    invoice = "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 2600",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play(order + "BRM40\nclick Seed\ngo PL:1\nexpect OQ:1 = 1000\n" + filed + "press F9\n" + invoice +
+           "1\nclick Sale\ngo IN:1\nenter BRM40.B7\ngo QS:1\nenter 300\n" + filed + "press F9\n" + invoice +
+           "1\nexpect QS:1 = 700\npress F9\nmessage Abandon\nanswer Y\nopen KO\ngo ON\nenter 26001\n"
+           "expect @ = Select:\ngo OQ:1\nenter 1200\nexpect QO:1 = 900\ngo IN:1\nenter BRM40.B7\n" +
+           filed +
+           "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\n"
+           "answer V\nexpect @ = Add:\npress F9\n" +
+           invoice +
+           "1\nexpect QS:1 = 1200\npress F9\n"
+           "message Abandon\nanswer Y\n" +
+           order + "ALF301.A26\nclick Seed\ngo PL:1\ngo OQ:1\nenter 1000\n" + filed + "press F9\n" + invoice +
+           "2\nclick Sale\ngo IN:1\nenter ALF301.A27\ngo QS:1\nenter 400\n" + filed + "press F9\n" + invoice +
+           "2\nexpect QS:1 = 600\n"),
+      "");
+}
+
+// 7 pounds were typed already when the right order was named. The wrong one's number at the customer, and
+// where it went, are forgotten.
+TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo CP\nenter PO-1\ngo ST\n"
+           "enter PINE\npress F10\nexpect NA empty\n"
+           "enter RUSK\ngo OQ:1\nenter 30 | CRN4210.4210-F | 20 | SOY24.24-01\npress F10\nexpect NA empty\n"
+           "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 7\n"
+           "expect PR = PO-1\nexpect ST = PINE\n"
+           "go KO:1\nenter 2602\nmessage Order not found\nanswer\ngo KO:1\nenter 26002\nexpect IN:1 = "
+           "CRN4210.4210-F\nexpect QS:1 = 30\nexpect QS:2 = 20\nexpect PR empty\nexpect ST empty\n"
+           "expect KO:2 = 26002\nexpect IN:3 empty\nclick Costs\nexpect HI:1 = 1200\n"),
+      "");
+}
+
+// All lines that the wrong one has brought give way, but for one that somebody has changed. Whoever wanted
+// the corn alone gets no more.
+TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
+                    wrong = "click Shipping\ngo KO:1\nenter 26001\n", right = "enter 26002\n",
+                    blank = "press F6\npass Abandon | Y\nenter LINDEN\n";
+  EXPECT_EQ(play("open KO\n" + order + "30 | CRN4210.4210-F | 4 | SOY24.24-01\n" + filed + order +
+                 "10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\n" + wrong + "go KO:1\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 = 20\nexpect QS:3 = 100\nexpect QS:4 empty\n" + blank +
+                 wrong + "go QS:2\nenter 3\ngo KO:1\n" + right +
+                 "message The other lines of 26001 stay as they are\nanswer\nexpect QS:1 = 10\nexpect QS:2 = "
+                 "3\nexpect KO:2 = 26001\nexpect QS:3 empty\n" +
+                 blank + "go IN:1\nenter CRN4210.4210-F\n" + wrong + "go KO:1\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 empty\n"),
+            "");
+}
+
+// What a filed invoice has shipped of a wrong order goes with that, as before it was filed.
+TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    correct = "go NV\nenter 1001\nexpect @ = Select:\n",
+                    first =
+                        "expect QS:1 = 30\nexpect QS:2 = 4\nexpect IN:3 = CLV12.C3\nexpect QS:3 = 10\n"
+                        "expect IN:4 empty\nexpect PR = PO-1\n",
+                    second =
+                        "expect QS:1 = 10\nexpect QS:2 = 20\nexpect IN:3 = ALF301.A26\n"
+                        "expect QS:3 = 100\nexpect IN:4 empty\nexpect PR = PO-2\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo CP\nenter PO-1\ngo OQ:1\n"
+           "enter 30 | CRN4210.4210-F | 4 | SOY24.24-01 | 10 | CLV12.C3\n" +
+           filed +
+           "enter LINDEN\ngo CP\nenter PO-2\ngo OQ:1\n"
+           "enter 10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" +
+           filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
+           correct + "go KO:2\nenter 26002\n" + second + "go KO:2\nenter 26001\n" + first + filed + correct +
+           "go KO:1\npress Ctrl+Delete x3\nexpect IN:1 empty\ngo KO:1\nenter 26002\n" + second),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Which lots go was told when the wrong order stood there. The clerk has asked for the alfalfa of the last
+// one alone, at a price of its own.
+TEST_F(seed_counter, ships_the_right_order_when_lots_were_chosen_for_a_filed_wrong_one) {
+  const std::string filed = "press F10\nexpect NA empty\n", ordered = "enter LINDEN\ngo OQ:1\nenter ",
+                    correct = "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\ngo KO:1\n";
+  EXPECT_EQ(play("open KO\n" + ordered + "50 | ALF301 | 20 | SOY24\n" + filed + ordered +
+                 "10 | CLV12.C3 | 20 | BRM40.B7\n" + filed + ordered + "7 | SOY24 | 70 | ALF301\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go IN:1\npress End Shift+Home\nenter ALF301.A27\ngo IN:2\npress End Shift+Home\nenter "
+                 "SOY24.24-C\n" +
+                 correct +
+                 "enter 26003\nexpect IN:1 = SOY24.24-C\nexpect QS:1 = 7\nexpect IN:2 = ALF301.A27\n"
+                 "expect QS:2 = 70\nexpect IN:3 empty\n" +
+                 correct +
+                 "enter 26002\nexpect IN:1 = CLV12.C3\nexpect IN:2 = BRM40.B7\nexpect IN:3 empty\n" + filed +
+                 "enter LINDEN\ngo IN:1\nenter ALF301.A27\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "click Sale\ngo UP:1\npress End Shift+Home\nenter 10\nclick Shipping\n" +
+                 filed +
+                 "go NV\nenter 1002\nexpect @ = Select:\ngo KO:1\nenter 26003\nexpect QS:1 = 70\n"
+                 "expect UP:1 = 10.0000\nexpect IN:2 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Thirty pounds were typed. The wrong contract has just as much left for them, as the rest has gone out
+// since.
+TEST_F(seed_counter, ships_what_was_typed_from_whichever_contract) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    ship = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n";
+  EXPECT_EQ(
+      play("open KO\n" + contract + "100 | ALF301.A27\n" + filed + contract + "200 | ALF301.A27\n" + filed +
+           "press F9\nopen NV\n" + ship + "go QS:1\nenter 30\n" + filed + ship + "expect QS:1 = 70\n" +
+           filed + "go NV\nenter 1001\nexpect @ = Select:\ngo KO:1\nenter 26002\nexpect QS:1 = 30\n"),
+      "");
+}
+
+// An order has drawn 10 of its 100 pounds.
+TEST_F(seed_counter, ships_from_a_contract_beside_the_orders_that_draw_from_it) {
+  const std::string filed = "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CLV12.C3\n" + filed +
+                 "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\n" +
+                 filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 "expect QO:1 = 90\n" + filed),
+            "");
+}
+
+// Order and invoice were typed for Otto, but Linden has other accounts and his own trait agreement.
+TEST_F(seed_counter, follows_its_order_to_the_right_customer) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    to_linden = "\nexpect @ = Select:\ngo NA\nenter LINDEN\n";
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed +
+                 "press F9\nopen NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26001" + to_linden + filed +
+                 "press F9\nopen NV\ngo NV\nenter 1001" + to_linden +
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\nexpect LG:1 = 4010\n"
+                 // The order is still Linden's.
+                 "pass Prebuy\ngo NA\nenter RUSK\nexpect ZO:1 = PLAINS\nexpect TFP:1 = 38.5000\n"),
+            "");
+}
+
+// Otto pays tax, Linden doesn't. What Otto gets is booked as supplies.
+TEST_F(seed_counter, taxes_and_books_an_order_as_whoever_gets_the_seed) {
+  const std::string filed = "press F10\nexpect NA empty\n", corn = "\ngo OQ:1\nenter 10 | CRN4210.4210-F\n",
+                    ship = "\nclick Shipping\ngo KO:1\nenter 2600";
+  EXPECT_EQ(play("open KO\nenter OTTO" + corn + filed + "enter LINDEN" + corn + filed +
+                 "press F9\npass belongs to | Y\npass doesn't belong\nopen NV\nenter LINDEN" + ship +
+                 "1\nexpect GT = 2,410.00\n" + filed + "enter OTTO" + ship +
+                 "2\nexpect GT = 2,542.55\nexpect LG:1 = 4030\n"),
+            "");
+}
+
+// The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs, and what the
+// clerk has typed stays.
+TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
+  const std::string filed = "press F10\nexpect NA empty\n", corn = "go OQ:1\nenter 10 | CRN4210.4210-F\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FX\nenter CAD\n" + corn + filed + "enter LINDEN\n" + corn + filed +
+           "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect FX = CAD\n"
+           "expect UP:1 = 321.3333\ngo KO:1\nenter 26002\nexpect FX empty\nexpect UP:1 = 241.0000\n"
+           "go KO:1\nenter 26001\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
+           "press F6\npass Abandon | Y\nenter LINDEN\ngo QO:1\nenter 4 | SOY24.24-01\nclick Shipping\n"
+           "go KO:2\nenter 26002\ngo KO:2\nenter 26001\nexpect UP:2 = 241.0000\nexpect FX empty\n"
+           "press F6\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\ngo FX\npress Delete Enter\n"
+           "go FX\nenter CAD\ngo KO:1\nenter 26002\nexpect FX = CAD\n"),
+      "");
+}
+
+// 10 bags for 321.33 Canadian dollars each were agreed when one was worth 0.75. By now it is worth 0.80.
+TEST_F(seed_counter, costs_what_was_agreed_when_the_right_order_comes_line_by_line) {
+  const std::string order = "go OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\npress F10\nexpect NA empty\n";
+  EXPECT_EQ(play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\npress F9\n"
+                 "open KO\nenter LINDEN\n" +
+                 order + "enter LINDEN\ngo FX\nenter CAD\n" + order +
+                 "press F9\ntoday 03202027\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go KO:1\nenter 26002\ngo KO:2\nenter 26002\nexpect FX = CAD\nexpect UP:1 = 321.3333\n"
+                 "expect GT = 3,953.33\n"),
+            "");
+}
+
+// Otto has 45 days for this order, and 15 for others.
+TEST_F(seed_counter, keeps_the_terms_of_its_order_for_the_right_customer) {
+  EXPECT_EQ(
+      play("pass belongs to | Y\npass doesn't belong\nopen KO\nenter OTTO\ngo TE\nenter NET 45\ngo OQ:1\n"
+           "enter 50 | SOY24.24-01\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+           "click Shipping\ngo KO:1\nenter 26001\ngo NA\nenter OTTO\nexpect TE = NET 45\npress F10\n"
+           "expect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\ngo NA\nenter LINDEN\n"
+           "expect TE = NET 45\n"),
+      "");
+}
+
+// The wrong order is Otto's, who has 45 days for it, 20.00 less to pay for a bag, and an order number of his
+// own. Whether it is emptied or its line goes, what is sold then is sold as if nobody had named it.
+TEST_F(seed_counter, leaves_nothing_of_an_order_that_it_is_not_from) {
+  const std::string wrong =
+                        "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect FX = CAD\n"
+                        "expect TE = NET 45\n",
+                    left = "expect FX empty\nexpect TE = NET 30\nexpect PR empty\n",
+                    corn = "expect UP:1 = 241.0000\nexpect GT = 2,410.00\n";
+  EXPECT_EQ(
+      play("pass belongs to | Y\nopen KO\nenter OTTO\ngo FX\nenter CAD\ngo TE\nenter NET 45\ngo CP\n"
+           "enter PO-7\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo UP:1\nenter 300\npress F10\n"
+           "expect NA empty\npress F9\n" +
+           wrong + "go KO:1\npress Delete Enter\n" + left + corn + "press F6\npass Abandon | Y\npress F9\n" +
+           wrong + "click Sale\ngo QO:1\npress Ctrl+Delete\n" + left +
+           "go QO:1\nenter 10 | CRN4210.4210-F\n" + corn),
+      "");
+}
+
+// That was 15.10 a bushel, or 0.2517 a pound.
+TEST_F(seed_counter, charges_the_price_that_was_typed_before_a_wrong_order) {
+  const std::string wheat = "go OQ:1\nenter 100 | WHT88\n", filed = "press F10\nexpect NA empty\n",
+                    typed = "enter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\ngo UP:1\nenter 20\nclick Shipping\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\n" + wheat + filed + "enter LINDEN\n" + wheat +
+                 "go UM:1\nenter L\n" + filed + "press F9\nopen NV\n" + typed +
+                 "go KO:1\nenter 26001\nexpect GT = 151.00\ngo KO:1\npress Delete Enter\n"
+                 "expect GT = 200.00\npress F6\n" +
+                 typed + "go KO:1\nenter 26002\ngo KO:1\npress Delete Enter\nexpect GT = 200.00\n"),
+            "");
+}
+
+// A contract has the same corn twice, at two prices, and says nothing of lots.
+TEST_F(seed_counter, ships_from_the_line_of_the_contract_that_it_names) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210 | 50 | CRN4210\n"
+                 "go UP:2\nenter 230\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                 "click Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo QO:1\npress Ctrl+Delete\n"
+                 "enter 20 | CRN4210.4210-F\nexpect GT = 4,600.00\npress F10\nexpect NA empty\npress F9\n"
+                 "open KO\ngo ON\nenter 26001\nexpect QO:1 = 100\nexpect QO:2 = 30\n"),
+            "");
+}
+
+// The second order has 45 days, the first the customer's 30.
+TEST_F(seed_counter, and_the_order_desk_keep_terms_that_were_typed_between_two_orders) {
+  const std::string corn = "go OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n";
+  const auto take_second_off = [](const std::string& from) {
+    return "enter LINDEN\nclick Shipping\ngo " + from + ":1\nenter 26001\ngo TE\nenter NET 60\ngo " + from +
+           ":2\nenter 26002\nexpect TE = NET 45\ngo " + from + ":2\npress Ctrl+Delete\nexpect TE = NET 60\n";
+  };
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\n" + corn + "enter LINDEN\ngo TE\nenter NET 45\n" +
+                 corn + take_second_off("CS") + "press F9\nopen NV\n" + take_second_off("KO")),
+            "");
+}
+
+// 7 bags were shipped, whatever the right order has open. Without any order the day of the wrong one goes,
+// too.
+TEST_F(seed_counter, keeps_what_was_shipped_when_its_order_is_corrected) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 30 | CRN4210.4210-F\n",
+                    filed = "press F10\nexpect NA empty\n", named = "go KO:1\nenter ",
+                    correct = "go NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("open KO\n" + order + filed + order + filed + "press F9\nopen NV\nenter LINDEN\n" +
+                 "click Shipping\n" + named + "26001\ngo QO:1\nenter 7\n" + filed + correct + named +
+                 "26002\nexpect QO:1 = 7\nexpect QS:1 = 7\n" + filed + correct + "go KO:1\npress Delete\n" +
+                 "press Enter\n" + filed + correct + "expect KO:1 empty\nexpect OD empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_counter, ships_the_lot_of_the_right_order_when_a_filed_one_was_wrong) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 12 | ALF301.",
+                    filed = "press F10\nexpect NA empty\n", ship = "click Shipping\ngo KO:1\nenter ";
+  EXPECT_EQ(
+      play("open KO\n" + order + "A26\n" + filed + order + "A27\n" + filed +
+           "press F9\nopen NV\nenter LINDEN\n" + ship + "26001\n" + filed +
+           "go NV\nenter 1001\nexpect @ = Select:\n" + ship + "26002\nexpect IN:1 = ALF301.A27\n" + filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The wrong one, of soybeans, waits again.
+TEST_F(seed_counter, ships_the_seed_of_the_right_order_when_a_filed_one_was_wrong) {
+  const std::string filed = "press F10\nexpect NA empty\n", ship = "click Shipping\ngo KO:1\nenter ";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 24 | SOY24.24-01\n" + filed +
+                 "enter LINDEN\ngo OQ:1\nenter 12 | CRN4210.4210-F\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\n" + ship + "26001\n" + filed +
+                 "go NV\nenter 1001\nexpect @ = Select:\n" + ship + "26002\nexpect IN:1 = CRN4210.4210-F\n" +
+                 "expect QS:1 = 12\nexpect IN:2 empty\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 24\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds were ordered and filed on one line, but 40 of them have come from another lot.
+TEST_F(seed_counter, names_its_order_on_a_line_that_is_added_to_a_filed_invoice) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | ALF301\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                 "go IN:1\nenter ALF301.A26\n" +
+                 filed +
+                 "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 60\ngo QO:2\n"
+                 "enter 40 | ALF301.A27\nclick Shipping\ngo KO:2\nenter 26001\nexpect KO:2 = 26001\n"
+                 "expect QS:2 = 40\n" +
+                 filed + "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 0\n"),
+            "");
+}
+
+// An invoice stood on the wrong order. The day on which it went is its own, also when that order has got it
+// from here.
+TEST_F(seed_counter, keeps_its_order_until_another_has_something_and_its_ship_date_then) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 30 | CRN4210.4210-F\n",
+                    filed = "press F10\nexpect NA empty\n", named = "go KO:1\nenter 2600",
+                    ship = "enter LINDEN\nclick Shipping\n" + named;
+  EXPECT_EQ(play("open KO\n" + order + filed + order + filed + order + filed + "press F9\nopen NV\n" + ship +
+                 "2\n" + filed + ship + "1\ngo SD\nenter 12302026\n" + filed +
+                 "go NV\nenter 1002\nexpect @ = Select:\n" + named + "1\nexpect QS:1 = 30\n" + named +
+                 "2\nmessage Nothing is open on this order\nanswer\nexpect KO:1 = 26001\n" + named +
+                 "3\nexpect KO:1 = 26003\nexpect SD = 12302026\n"),
+            "");
+}
+
+// 40 bags for 241.00 less 12.05 and 4.58, and 20 without discounts. 10 of a lot were typed before the order.
+TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
+                    take = "go KO:1\nenter 2600", with_discounts = take + "1\nexpect GT = 2,243.71\n",
+                    without = take + "2\nexpect GT = 2,410.00\n";
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\n" + order +
+                   "40 | CRN4210\nmessage Calculate a discount\nanswer Y\npress Enter Enter\n"
+                   "expect GT = 8,974.84\n" +
+                   filed + order + "20 | CRN4210\nmessage Calculate a discount\nanswer N\n" + filed +
+                   "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer N\nclick Shipping\n" +
+                   with_discounts + without + with_discounts + "expect IN:1 = CRN4210.4210-F\n" + filed),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 40 flats and 30 rounds were ordered. Whoever types 10 rounds wants no flats.
+TEST_F(seed_counter, takes_no_more_from_an_order_than_was_typed) {
+  EXPECT_EQ(play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                 "enter 40 | CRN4210.4210-F | 30 | CRN4210.4210-R\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
+                 "enter 26001\nexpect IN:1 = CRN4210.4210-R\nexpect QS:1 = 10\nexpect IN:2 empty\n"),
+            "");
+}
+
+// Of 100 pounds 120 were shipped. That comes back without a word, unless another invoice has shipped them
+// meanwhile.
+TEST_F(seed_counter, asks_before_an_order_is_shipped_twice) {
+  const std::string ship = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n",
+                    filed = "press F10\nexpect NA empty\n",
+                    undo = "go NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(
+      play("pass greater than order\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | ALF301.A26\n" + filed +
+           "press F9\nopen NV\n" + ship + "go QO:1\nenter 120\n" + filed + undo + "V\nexpect @ = Add:\n" +
+           undo + "U\nexpect @ = Add:\n" + undo + "V\nexpect @ = Add:\n" + ship + filed + undo +
+           "U\nmessage Order 26001 waits for less than this invoice brings\nanswer N\n"
+           "expect @ = Select:\npress F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 0\n"),
+      "");
+}
+
+// 10 bags of corn were ordered and 12 shipped, but 3 of 10 of soybeans at 55.50. Then he wants 15 of corn.
+TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
+  const std::string order = "open KO\ngo ON\nenter 26001\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210 | 10 | SOY24\npress F10\n"
+           "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick "
+           "Sale\n"
+           "go IN:1\nenter CRN4210.4210-F\ngo QS:1\nenter 12\ngo IN:2\nenter SOY24.24-01\ngo QS:2\nenter 3\n"
+           "press F10\nmessage greater than order\nanswer\nexpect NA empty\nenter LINDEN\nclick Shipping\n"
+           "go KO:1\nenter 26001\nexpect QS:1 = 7\nexpect GT = 388.50\npress F6\npress F9\n" +
+           order + "expect GT = 388.50\ngo OQ:1\nenter 5\npress F10\nexpect NA empty\npress F9\n" + order +
+           "go OQ:1\nenter 15\nexpect QO:1 = 3\n"),
+      "");
+}
+
+// 40 bags were ordered for 268.00. With 20 more they cost 255.00, and without them what was agreed; the 60 of
+// the other order never cost more than its 255.00.
+TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
+  const std::string
+      order = "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo OQ:1\n",
+      filed = "press F10\nexpect NA empty\n",
+      invoice = "press F6\npass Abandon | Y\nenter RUSK\nclick Shipping\ngo KO:1\n";
+  EXPECT_EQ(
+      play(order + "enter 40 | CRN4210.4210-F\n" + filed +
+           "enter RUSK\ngo OQ:1\nenter 60 | CRN4210.4210-F\n" + filed + "press F9\nopen NV\n" + invoice +
+           "enter 26001\nclick Sale\ngo QO:2\n"
+           "enter 20 | CRN4210.4210-R\nexpect UP:1 = 255.0000\ngo QO:2\nenter 2\nexpect UP:1 = 268.0000\n"
+           "go QO:2\nenter 20\nexpect GT = 15,300.00\npress Ctrl+Delete\nexpect GT = 10,720.00\n" +
+           invoice +
+           "enter 26002\nclick Sale\ngo QS:1\nenter 10\ngo QO:2\nenter 50 | CRN4210.4210-R\n"
+           "expect UP:2 = 255.0000\ngo QO:2\npress Ctrl+Delete\nexpect GT = 2,550.00\n"),
+      "");
+}
+
+// The wrong order has other corn, and both count bags.
+TEST_F(seed_counter, ships_what_was_typed_when_its_order_was_mistyped) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+           "enter 40 | CRN4210.4210-F\ngo OQ:2\nenter 40 | CRN4210.4210-R\n" +
+           filed + "enter LINDEN\ngo OQ:1\nenter 40 | CRN4210.4210-F\n" + filed +
+           "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 8 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
+           "enter 26001\ngo UM:1\nenter L\ngo KO:1\nenter 26002\ngo KO:1\nenter 26001\n"
+           "expect IN:1 = CRN4210.4210-R\nexpect UM:1 = L\nexpect QO:1 = 8\n"),
+      "");
+}
+
+// 10 bags of 25 pounds at 100.00, agreed though the list has 86.25. Another variety brought its own bags, and
+// its price.
+TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
+  EXPECT_EQ(
+      play(
+          "pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo OQ:1\nenter "
+          "10 | ALF301\ngo UM:1\nenter U\ngo PA:1\nenter 25LB BAG\n"
+          "go UP:1\nenter 100.00\npress F10\nexpect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\n"
+          "go KO:1\nenter 26001\nexpect GT = 1,000.00\ngo IN:1\nenter CLV12.C3\ngo IN:1\n"
+          "enter ALF301.A26\nexpect UM:1 = U\nexpect PK:1 = 25LB BAG\nexpect GT = 1,000.00\n"
+          "go QS:1\nenter 4\ngo IN:1\nenter CLV12.C3\ngo IN:1\nenter ALF301.A26\nexpect GT = 400.00\n"),
+      "");
+}
+
+TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo OQ:2\nenter 20\npress F10\n"
+           "message File the order without it\nanswer N\nexpect OQ:2 = 20\npress F10\n"
+           "message File the order without it\nanswer Y\nexpect NA empty\ngo ON\nenter 26001\n"
+           "expect OQ:2 empty\n"),
+      "");
+}
+
+}
