@@ -80,19 +80,21 @@ mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor) {
       return at;
   return 0;
 }
-amount cost_put_right(const record_buffer* order, int line) {
+amount cost_when_bought(const record_buffer* order, int line) {
   const amount bought = number_in(order, bq::text::column_8, line);
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, line));
-  if (!bought || !item || tells_typed(text_in(order, bq::text::lines_typed, line), "UC") ||
-      !knows_cost_at(item.get(), bought))
-    return 0;
+  if (!bought || !item || !knows_cost_at(item.get(), bought)) return 0;
   const amount pieces = fixed_int(item.get(), inventory::fixed::unit_ratio),
-               cost = cost_at(item.get(), bought),
-               right = pieces ? rounded_product(cost, pieces, quantity_one) : cost;
+               cost = cost_at(item.get(), bought);
+  return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
+}
+amount cost_put_right(const record_buffer* order, int line) {
+  const bool is_agreed = !text_in(order, bq::text::column_7, line).empty() ||
+                         tells_typed(text_in(order, bq::text::lines_typed, line), "UC");
+  const amount right = is_agreed ? 0 : cost_when_bought(order, line);
   return right == number_in(order, bq::text::unit_cost, line) ? 0 : right;
 }
-// "QX100-01": "100"
-static std::string order_key(const std::string& number) {
+std::string order_key(const std::string& number) {
   return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
 }
 
@@ -235,21 +237,23 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     const bool own = lines.shares[line - 1] == share::own;
     const std::string number = get::number_of(T_ITEM, item),
                       gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
-    const bool lacks_price = gross.empty() && !bq.text(named_price, line).empty();
-    const bool is_new = bq.text("IN", line) != number || !item || lacks_price;
-    const amount put_right = is_new || !gross.empty() ? 0 : cost_put_right(stored, was[line - 1]);
-    if (is_new) empty(line);  // with what that has cost
+    const bool is_new = !item || bq.text("IN", line) != number,
+               lacks_price = !is_new && gross.empty() && !bq.text(named_price, line).empty();
+    const std::string bought = is_new ? "" : bq.text(bought_when, line);
+    const amount cost = is_new || !gross.empty() ? 0
+                        : lacks_price            ? cost_when_bought(stored, was[line - 1])
+                                                 : cost_put_right(stored, was[line - 1]);
+    if (is_new || lacks_price) empty(line);  // with what that has cost
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
       put_changed(bq, "IN", number, line);
     }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
     if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
-    if (put_right) put_changed(bq, "UC", std::to_string(put_right), line);
+    if (cost) put_changed(bq, "UC", std::to_string(cost), line);
     prices.push_back(gross);
-    times.push_back(!gross.empty() ? ""
-                    : is_new       ? std::to_string(get::time_of_arrival())
-                                   : bq.text(bought_when, line));
+    const bool is_bought_now = bought.empty() && (is_new || lacks_price);
+    times.push_back(is_bought_now ? std::to_string(get::time_of_arrival()) : bought);
   }
   for (int line = count + 1; line <= before; ++line) empty(line);
   prices.resize(std::max(count, before));

@@ -639,21 +639,23 @@ TEST_F(marketer_screens, roses_that_were_bought_at_a_mistaken_cost_are_told_befo
   EXPECT_EQ(company.check(), "");
 }
 
-// Roses are dearer when the customer cancels the pink ones, which stood above them.
-TEST_F(marketer_screens, flowers_cost_what_they_did_when_another_line_of_their_order_goes) {
+// Yellow roses are dearer when the customer cancels the pink ones above them, and when a price that was
+// agreed for others is taken off them again.
+TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_right) {
   const std::string buys =
       "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
       "expect NM empty\nclose\n";
   EXPECT_EQ(
-      company.play("pass backorder\nopen KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK | 5 | ROSE-YEL\n"
-                   "press F10\n" +
-                   buys +
-                   "open VB\nenter PACKCO | B1\ngo QO:1\nenter 10 | ROSE-YEL\ngo UP:1\nenter 6.10\n"
-                   "press F10\nexpect NM empty\nclose\n"
-                   "open KO\ngo KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\npress F10\n"
-                   "message Send it again\nanswer Y\n" +
-                   buys +
-                   "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect IN:2 empty\n"),
+      company.play(
+          "pass backorder\nopen KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK | 5 | ROSE-YEL | 3 | ROSE-YEL\n"
+          "click Nurseries\ngo #5:3\nenter 9.00\npress F10\n" +
+          buys +
+          "open VB\nenter PACKCO | B1\ngo QO:1\nenter 10 | ROSE-YEL\ngo UP:1\nenter 6.10\n"
+          "press F10\nexpect NM empty\nclose\n"
+          "open KO\ngo KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\n"
+          "click Nurseries\ngo #5:2\npress Home Shift+End Delete Enter\npress F10\n"
+          "message Send it again\nanswer Y\n" +
+          buys + "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect UC:2 = 4.9000\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
