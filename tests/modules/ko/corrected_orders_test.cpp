@@ -1,0 +1,303 @@
+// Mistakes on quotations, sales orders and their invoices that are put right.
+#include "orders.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+// What was offered would stay open, to be ordered again.
+TEST_F(orders, are_not_filed_with_a_mistyped_quotation) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 1 | SHOVEL\ngo QT\nenter Q310\n"
+                         "message Quote not found\nanswer\npress F10\nmessage Which quote\nanswer\n"
+                         "expect at QT\npress Delete Enter F10\nexpect NM empty\n"),
+            "");
+}
+
+TEST_F(orders, and_quotations_go_on_below_their_lines_when_the_customer_is_corrected) {
+  for (const auto& [screen, onto_lines] : {std::pair{"KO", " | | "}, {"QUOTE", " | "}})
+    EXPECT_EQ(
+        company.play("open "s + screen + "\nenter BAKER" + onto_lines + "2 | FEED\ngo NM\nenter MILLER" +
+                     onto_lines + "1 | HOSE\nexpect IN:1 = FEED\nexpect IN:2 = HOSE\n"),
+        "")
+        << screen;
+}
+
+// A wrong item and a wrong text were shipped, and corrected on the invoice first.
+TEST_F(orders, wait_for_nothing_that_a_corrected_invoice_has_brought) {
+  const std::string corrected = "go IN:1\nenter RAKE\ngo DS:2\nenter Mending\n" + filed,
+                    shown = "open KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(
+      company.play(
+          "pass contains backordered\npass refile | Y\nopen KO\nenter BAKER | | 2 | HOSE\ngo QO:2\nenter 1\n"
+          "go DS:2\nenter Repair\ngo UP:2\nenter 50\ngo QO:3\nenter 5 | SHOVEL\n" +
+          filed + "open NV\ngo KO\nenter 2001\ngo QS:3\nenter 3\n" + filed + "go NV\nenter 1001\n" +
+          corrected + shown + corrected + shown +
+          "expect ND:1 = 0\nexpect ND:2 = 0\nexpect ND:3 = 2\nopen NV\ngo NV\nenter 1001\npress F8\n" +
+          told("Void or delete", "V") + "expect @ = Add:\n" + shown +
+          "expect ND:1 = 2\nexpect ND:2 = 1\nexpect ND:3 = 5\n"),
+      "");
+}
+
+TEST_F(orders, keep_what_is_to_be_shipped_when_a_mistyped_quantity_is_put_right) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 25 | HOSE\ngo ND:1\nenter 2\ngo QO:1\nenter 3\n"
+                         "expect ND:1 = 2\ngo QO:1\nenter 1\nexpect ND:1 = 1\npress F11\nexpect @ = Select:\n"
+                         "go QO:2\nenter 25 | RAKE\ngo ND:2\nenter 2\ngo QO:2\nenter 3\nexpect ND:2 = 2\n"),
+            "");
+}
+
+TEST_F(orders, have_work_done_whose_quantity_was_mistyped_and_emptied) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7\ngo DS:1\nenter Work\ngo QO:1\nenter 20\ngo QO:1\n"
+                         "press Delete Enter\ngo XP:1\nenter 31\npress F10\nexpect @ = Add:\npress F9\n"
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\nexpect AM:1 = 31.00\n"),
+            "");
+}
+
+// 55 percent make 26.66 of a rake. The price was typed before, or since.
+TEST_F(orders, are_quoted_at_the_typed_price_when_a_margin_that_was_mistyped_beside_it_is_emptied) {
+  const std::string price = "go UP:1\nenter 19.00\n", margin = "go PP:1\nenter 55\nexpect UP:1 = 26.6600\n",
+                    emptied = "go PP:1\npress Ctrl+A Delete Tab\nexpect LP:1 = 19.00\npress F6\n",
+                    rake = "enter MILLER | 1 | RAKE\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen QUOTE\n" + rake + price + margin + emptied + rake + margin +
+                         price + emptied),
+            "");
+}
+
+TEST_F(orders, keep_what_was_typed_before_their_quotation) {
+  EXPECT_EQ(company.play(
+                "open QUOTE\ngo OO\nenter Jane Roe\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 22\n" + filed +
+                "open KO\nenter GREEN | PO-7\ngo FX\nenter CAD\ngo QT\nenter Q301\n"
+                "expect NM = GREEN\nexpect BQ = PO-7\nexpect UP:1 = 29.33\nexpect XP:1 = 293.30\n"),
+            "");
+}
+
+TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_typed_too_late) {
+  const std::string lines = "go QO:1\nenter 4 | SHOVEL | 1 | MULCH\ngo NM\n";  // 23.00 and 5.50 for a farm
+  ASSERT_EQ(
+      company.play("pass Abandon | Y\nopen TAXES\ngo TAX:4\nenter NEW | IA | Cedar Hollow | | 01012027 | 8.0 "
+                   "| 2100\npress F10\n"
+                   "expect menu\ntoday 12272026\nopen KO\nenter MILLER\n" +
+                   lines + "expect GT = 97.50\nenter BAKER\nexpect TX:1 = Y\nexpect GT = 113.42\ngo DT\n" +
+                   "enter 01052027\nexpect GT = 114.48\ngo PC:2\nenter A\ngo QO:2\nenter 10\n" +
+                   "expect UP:2 = 5.00\nclose\nopen QUOTE\nenter MILLER\n" + lines +
+                   "enter BAKER\nexpect TX:1 = Y\ngo NM\nenter MILLER\nexpect TX:1 = N\n"
+                   "go UC:1\nenter 9\ngo QO:1\nenter 5\nexpect UC:1 = 9.0000\n"),
+      "");
+}
+
+// A hose is 40.00 in the list, but was offered at 13.3333.
+TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
+  const std::string put_right = "go IN:1\nenter RAKE\nexpect UP:1 = 20.00\ngo IN:1\nenter HOSE\n";
+  EXPECT_EQ(
+      company.play("open QUOTE\nenter BAKER | 7 | HOSE\ngo UP:1\nenter 13.3333\n" + filed +
+                   "open KO\nenter BAKER\ngo QT\nenter Q301\n" + put_right + "expect XP:1 = 93.33\n" + filed +
+                   "go KO\nenter 2001\n" + put_right + "expect XP:1 = 93.33\n" + filed +
+                   "go KO\nenter 2001\ngo IN:1\nenter RAKE\n" + filed +
+                   "go KO\nenter 2001\ngo IN:1\nenter HOSE\nexpect XP:1 = 93.33\n" + filed +
+                   "open NV\nenter BAKER\ngo KO\nenter 2001\n" + put_right +
+                   "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n" + filed +
+                   "open QUOTE\ngo QN\nenter Q301\n"
+                   "go IN:1\nenter RAKE\nexpect UP:1 = 13.3333\ngo IN:1\nenter HOSE\nexpect LP:1 = 93.33\n"),
+      "");
+}
+
+// Three loads of gravel for 15.00. 1110 is no account for what customers owe.
+TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
+  const std::string empty = "press Ctrl+A\npress Delete Enter\n",
+                    gravel =
+                        "enter BAKER\ngo QO:1\nenter 3\ngo DS:1\nenter Gravel\ngo UP:1\nenter 5\ngo AC:1\n"
+                        "enter 4060\ngo AC:1\n" +
+                        empty + "expect AC:1 = 4040\n";
+  EXPECT_EQ(
+      company.play("pass not an A/R\npass not accounts receivable\npass Abandon | Y\nopen KO\n" + gravel +
+                   "go TA\nenter 1110\ngo TA\n" + empty + "expect TA = 1100\nclose\nopen NV\n" + gravel +
+                   "go TN\nenter 1110\ngo TN\n" + empty + "expect TN = 1100\ngo TA\nenter 9\ngo TA\n" +
+                   empty + "expect TA = 1.05\ngo TA\nenter 0\nexpect GT = 15.00\n" +
+                   "go AC:1\nenter 4040.10\ngo QO:2\nenter 1 | RAKE\ngo AC:2\nenter 4060\ngo AC:2\n" + empty +
+                   "expect AC:2 = 4040.10"),
+      "");
+}
+
+// Gravel was booked to the department of the rakes, and so were the hoses.
+TEST_F(orders, and_invoices_put_the_lines_below_right_with_a_mistyped_account) {
+  for (const char* screen : {"KO", "NV"})
+    EXPECT_EQ(
+        company.play("pass Abandon | Y\nopen " + std::string(screen) +
+                     "\nenter BAKER | | 3 | RAKE\ngo AC:1\nenter 4070.20\ngo QO:2\nenter 2 | HOSE\n"
+                     "go QO:3\nenter 1\ngo DS:3\nenter Gravel\ngo UP:3\nenter 5\nexpect AC:2 = 4040.20\n"
+                     "expect AC:3 = 4070.20\ngo AC:1\nenter 4060.10\nexpect AC:2 = 4040.10\n"
+                     "expect AC:3 = 4060.10\n" +
+                     filed +
+                     "press F2\ngo AC:1\npress Ctrl+A Delete Enter\nexpect AC:1 = 4040\nexpect AC:2 = 4040\n"
+                     "expect AC:3 = 4040\nclose"),
+        "");
+}
+
+// What an order says is usual on its invoice. Maple is exempt.
+TEST_F(orders, tell_the_terms_accounts_and_tax_that_are_emptied_on_their_invoice) {
+  const std::string empty = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(
+      company.play("pass not an A/R\npass not accounts receivable\npass brings his own\nopen KO\n"
+                   "enter MAPLE | | 3 | RAKE\ngo AC:1\nenter 4070.20\ngo QO:2\nenter 2 | HOSE\ngo TX:2\n"
+                   "enter Y\ngo TR\nenter NET 45\ngo TA\nenter 1110\n" +
+                   filed + "open NV\ngo KO\nenter 2001\ngo AC:2\nenter 4060\ngo AC:2\n" + empty +
+                   "expect AC:2 = 4040.20\ngo TX:2\nenter N\ngo TX:2\n" + empty + "expect TX:2 = Y\ngo TR\n" +
+                   "enter NET 90\ngo TR\n" + empty + "expect TR = NET 45\ngo TN\nenter 1100\ngo TN\n" +
+                   empty + "expect TN = 1110"),
+      "");
+}
+
+// 1110 was filed. Another slip that is put right after it doesn't bring it back.
+TEST_F(orders, that_were_filed_with_a_wrong_account_lose_it_for_good_when_it_is_emptied) {
+  EXPECT_EQ(company.play("pass not an A/R\npass brings his own\nopen KO\nenter BAKER | | 3 | RAKE\ngo TA\n"
+                         "enter 1110\n" +
+                         filed +
+                         "press F2\ngo TA\npress Ctrl+A Delete Enter\ngo NM\nenter OAKS\ngo NM\n"
+                         "enter BAKER\nexpect TA = 1100"),
+            "");
+}
+
+TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
+  const std::string emptied = "\ngo QO:1\npress Ctrl+A Delete Tab\nexpect SU = 30.00\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00" +
+                         emptied + "open NV\nenter BAKER\ngo AM:1\nenter 30\ngo QO:1\nenter 3" + emptied),
+            "");
+}
+
+// Maple is exempt, and Baker isn't.
+TEST_F(orders, that_tax_an_exempt_customer_do_so_when_their_invoice_is_put_right) {
+  EXPECT_EQ(
+      company.play("open KO\nenter MAPLE | | 3 | RAKE\ngo TX:1\nenter Y\n" + filed +
+                   "open NV\ngo KO\nenter 2001\ngo PC:1\nenter A\nexpect UP:1 = 20.00\nexpect TX:1 = Y\n"
+                   "go NM\nenter BAKER\ngo NM\nenter MAPLE\nexpect TX:1 = Y"),
+      "");
+}
+
+TEST_F(orders, have_what_was_typed_before_a_key_that_does_nothing_there) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | HOSE\ngo IN:1\ntype RAKE\npress Shift+F5\n"
+                         "press F10\nexpect NM empty\npress F2\nexpect IN:1 = RAKE\nexpect SU = 40.00"),
+            "");
+}
+
+// Clover at 3.10.
+TEST_F(orders, keep_a_typed_price_code_when_item_and_customer_are_put_right) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | FEED\ngo PC:1\nenter C\ngo IN:1\nenter CLOVER\n"
+                         "go NM\nenter MILLER\nexpect PC:1 = C\nexpect UP:1 = 3.10"),
+            "");
+}
+
+// Three rakes at 18.00, not at the list's 20.00.
+TEST_F(orders, tell_what_their_invoice_costs_when_a_price_is_emptied_there) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 18\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo UP:1\nenter 17\ngo UP:1\npress Delete Enter\n"
+                         "expect SU = 54.00"),
+            "");
+}
+
+// 33.33 is what one of 3 hoses costs then. A line above them is deleted, and another one inserted, between
+// the mistyped quantity and the right one.
+TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_right) {
+  const std::string put_right =
+      "go QO:2\nenter 5\nexpect UP:2 = 33.33\ngo QO:1\npress Ctrl+Delete\ngo QO:1\nenter 7\ngo QO:1\n"
+      "press Ctrl+B\ngo QO:2\nenter 3\nexpect UP:2 = 33.33\n";
+  const std::string lines = "go QO:1\nenter 1 | RAKE\ngo QO:2\nenter 3 | HOSE\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen KO\nenter BAKER\n" + lines + "go XP:2\nenter 100.00\n" +
+                         put_right + "expect XP:2 = 100.00\nclose\nopen NV\nenter BAKER\n" + lines +
+                         "go AM:2\nenter 100.00\n" + put_right + "expect AM:2 = 100.00\n"),
+            "");
+}
+
+TEST_F(orders, and_quotations_keep_what_was_typed_into_their_head_when_the_customer_is_put_right) {
+  EXPECT_EQ(company.play(
+                "pass Abandon | Y\nopen KO\ngo NM\nenter BAKER\ngo ST\nenter CITY-PARK\ngo TR\nenter NET 15\n"
+                "go NM\nenter MILLER\nexpect ST = CITY-PARK\nexpect TR = NET 15\n"
+                "pass add it now | N\npass must be a customer\ngo NM\nenter XQZY\ngo NM\nenter GREEN\n"
+                "expect ST = CITY-PARK\nexpect TR = NET 15\ngo NM\nenter PIKE\n"
+                "message CASH sale\nanswer\nmessage brings his own terms: CASH, not NET 15\nanswer\nclose\n"
+                "open QUOTE\ngo NM\nenter BAKER\nclick Details\ngo TR\nenter NET 15\n"
+                "press Ctrl+PgUp\ngo NM\nenter MILLER\nclick Details\nexpect TR = NET 15\n"),
+            "");
+}
+
+// 30 % of the price remain behind a hose's cost of 22.00, and a shovel's of 15.00. Nobody knows what a
+// delivery costs.
+TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
+  const std::string typed =
+                        "pass Abandon | Y\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 15.00\ngo TX:1\nenter N\n",
+                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect UP:1 = 15.00";
+  EXPECT_EQ(company.play("open KO\n" + typed + "go AC:1\nenter 4070\n" + put_right +
+                         "\nexpect AC:1 = 4070\ngo IN:1\nenter BEDKIT\nexpect SU = 45.00\nclose\n" +
+                         "open NV\nenter BAKER\n" + typed + "click Costs\ngo HC:1\nenter 5300\nclick Sale\n" +
+                         put_right + "\nclick Costs\nexpect HC:1 = 5300\nclose\nopen QUOTE\n" + typed +
+                         put_right + "00\n"),
+            "");
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 31.4200\n"
+                         "go IN:1\nenter DELIVERY\nexpect UP:1 = 25.0000\n"
+                         "go IN:1\nenter SHOVEL\nexpect UP:1 = 21.4200\n"
+                         "go UP:1\nenter 20\ngo IN:1\nenter HOSE\nexpect UP:1 = 20.0000\n" +
+                         filed + "enter BAKER | 1 | HOSE\ngo PP:1\nenter 20\nexpect UP:1 = 27.5000\n" +
+                         filed + "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 18.7500\n"),
+            "");
+}
+
+// Ten hoses are there at 22.00, and more at 24.00.
+TEST_F(orders, are_quoted_with_the_typed_margin_when_a_mistyped_quantity_is_put_right) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 50 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 33.7100\n" +
+                         filed + "press F2\ngo QO:1\nenter 5\nexpect UP:1 = 31.4200\n"),
+            "");
+}
+
+// Shovels at 4.40 were filed for rakes.
+TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_are_filed) {
+  const std::string typed =
+      "enter BAKER\ngo QO:1\nenter 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
+      "go DS:1\npress Home Shift+End\nenter As agreed\n" +
+      filed +
+      "press F2\ngo IN:1\nenter SHOVEL\nexpect TX:1 = N\n"
+      "expect DS:1 = As agreed\nexpect UP:1 = 4.40";
+  EXPECT_EQ(company.play("open KO\n" + typed + "\n" + filed + "close\nopen NV\n" + typed + "\n" + filed +
+                         "close\nopen QUOTE\n" + typed + "00\n" + filed),
+            "");
+}
+
+// The invoices are also filed with the wrong item, one of them at a price of its own.
+TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agreed) {
+  const std::string mistyped = "go IN:1\nenter SHOVEL\nexpect TX:1 = Y\n",
+                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect DS:1 = As agreed\n",
+                    invoice = "open NV\nenter BAKER\ngo KO\nenter 2001\n",
+                    once_filed = filed + "press F2\n" + put_right + "expect AC:1 = 4060\nexpect GT = ";
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
+                         "go DS:1\npress Home Shift+End\nenter As agreed\n" +
+                         filed + "open KO\nenter BAKER\ngo QT\nenter Q301\n" + mistyped + put_right +
+                         "go AC:1\nenter 4060\n" + filed + "pass backordered\n" + invoice +
+                         "go QS:1\nenter 1\n" + mistyped + "go UP:1\nenter 5.00\n" + once_filed + "5.00\n" +
+                         filed + invoice + mistyped + once_filed + "8.80\n" + filed),
+            "");
+}
+
+// From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00. For 3 he pays 5.50.
+TEST_F(orders, delivered_in_parts_cost_what_the_right_customer_pays_for_all) {
+  const std::string part = "open NV\nenter OAKS\ngo KO\nenter 2001\n";
+  EXPECT_EQ(
+      company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH | 3 | MULCH\n" + filed + part +
+                   "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
+                   "open KO\npress F2\ngo NM\nenter MILLER\npress F10\n" +
+                   told("has been invoiced to OAKS", "Y") + "expect @ = Add:\nopen NV\n" + recall("1002") +
+                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 empty\n" + filed + recall("1001") +
+                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 = 5.50\n" + filed),
+      "");
+}
+
+// An account that came from the line above gives way to the item's own, and so does what was typed for the
+// original of a copied line.
+TEST_F(orders, and_invoices_sell_another_item_on_purpose_as_if_it_were_typed_at_once) {
+  const std::string lines =
+      "go QO:1\nenter 1 | HOSE\ngo UP:1\nenter 15.00\ngo AC:1\nenter 4060\ngo DS:2\nenter Advice\ngo UP:2\n"
+      "enter 5.00\nexpect AC:2 = 4060\ngo IN:2\nenter RAKE\nexpect AC:2 = 4040\n"
+      "go QO:1\npress Ctrl+G\ngo IN:2\nenter RAKE\nexpect UP:2 = 20.00\nexpect AC:2 = 4040\n"
+      "go IN:1\nenter RAKE\nexpect UP:1 = 15.00\nexpect AC:1 = 4060\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen KO\nenter BAKER\n" + lines +
+                         "close\nopen NV\nenter BAKER\n" + lines),
+            "");
+}
+
+}
