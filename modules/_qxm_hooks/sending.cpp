@@ -94,7 +94,8 @@ amount cost_put_right(const record_buffer* order, int line) {
   const amount right = is_agreed ? 0 : cost_when_bought(order, line);
   return right == number_in(order, bq::text::unit_cost, line) ? 0 : right;
 }
-std::string order_key(const std::string& number) {
+// "QX100-01": "100"
+static std::string order_key(const std::string& number) {
   return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
 }
 
