@@ -70,6 +70,7 @@ void read_settings(pybatch_block& b) {
   rcdmp(std::exchange(b.system_defaults, rcone(b.database, defaults::record)));
   take_settings(b.system_defaults);
   b.rules = read_pay_rules(b.system_defaults, true);
+  show_rate_decimals(b.at.rate, b.rules.rate_decimals);
 }
 
 // The screen may have been open since the last payday.
@@ -96,14 +97,13 @@ int ini() {
   if (!is_screen("PYBATCH")) return 0;
   if (!may_open()) return popscreen();
   b.database = task->task_database;
+  find_all_fields(b);
   read_settings(b);
   if (!payroll_year_is_current(b.database)) return popscreen();
-  find_all_fields(b);
   {
     const flag_scope quiet(task, flag::quiet);
     b.period_override = user_has_right(area::ledger, right_to::periods, may::special);
   }
-  show_rate_decimals(b.at.rate, b.rules.rate_decimals);
   task->date_prompt = b.at.check_date;
   task->raise(flag::search_on_keys);  // F4 and Shift+F3 don't browse here: what was typed counts
   b.list = new batch_list;

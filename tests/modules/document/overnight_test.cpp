@@ -59,6 +59,20 @@ TEST(overnight, an_old_date_is_that_of_its_document_alone) {
             "");
 }
 
+// Marco's 80 hours at 22.00.
+TEST(overnight, pay_goes_by_rates_with_as_many_decimals_as_the_company_has_now) {
+  sample_company company;
+  const auto decimals = [](const std::string& typed) {
+    return "open SETTINGS\ngo VALUE:25\npress Down x16\nexpect KEYWORD:41 = PAY_RATE_DECIMAL\n"
+           "press Home Shift+End " +
+           typed + "press F10\n";
+  };
+  EXPECT_EQ(company.play("today 06152026\n" + decimals("Delete\nenter 3\n") + "open PY\n" +
+                         decimals("Delete Enter\n") + "expect screen PY\nenter MARCO\ngo RT:1\n" +
+                         "press Home Shift+End\nenter 22\nexpect GW = 1,760.00"),
+            "");
+}
+
 TEST(overnight, a_list_has_what_was_filed_since) {
   sample_company company;
   const std::string rake = "enter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\n";
