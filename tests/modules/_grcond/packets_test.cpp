@@ -84,11 +84,12 @@ TEST_F(seed_plant, splits_off_no_more_of_a_component_than_its_lot_lacks) {
             "");
   // 40 bags were counted for 60 packets. These turn out to be 40: so the next 40 take no others, either. Nor
   // does the filed sheet when it was 38 bags.
-  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen COMPOSE\nenter PLOT1.K1 | 60 | CLV12.C3\ngo IF:2\n"
-                         "enter BAG50.24 | 40\nexpect QF:3 = 20\ngo QT:1\nenter 4\ngo QT:1\nenter 60\n"
-                         "expect QF:3 = 20\ngo QT:1\nenter 40\n" +
-                         filed + "enter PLOT1.K2 | 40\nexpect QF:2 = 40\nexpect IF:3 empty\ngo PN\n"
-                                 "enter P501\nexpect @ = Select:\ngo QF:2\nenter 38\nexpect IF:3 empty\n"),
+  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen COMPOSE\n"
+                         "enter PLOT1.K1 | 60 | CLV12.C3\ngo IF:2\nenter BAG50.24 | 40\nexpect QF:3 = 20\n"
+                         "go QT:1\nenter 4\ngo QT:1\nenter 60\nexpect QF:3 = 20\ngo QT:1\nenter 40\n" +
+                         filed +
+                         "enter PLOT1.K2 | 40\nexpect QF:2 = 40\nexpect IF:3 empty\ngo PN\n"
+                         "enter P501\nexpect @ = Select:\ngo QF:2\nenter 38\nexpect IF:3 empty\n"),
             "");
 }
 
