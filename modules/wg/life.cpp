@@ -134,8 +134,8 @@ void started(document_block& base) {
   b.decimal_times =
       get_setting(b.system_defaults, 0, "TIMETICKET DECIMAL TIME", answer) && *text_upper(answer) == 'Y';
   get_setting(b.system_defaults, 0, "BURDEN", b.usual_burden);
-  if (get_setting(b.system_defaults, 0, "LABORCHARGE", answer))
-    b.usual_charge = text_to_int64(num_text_scale_up(answer, money_decimals, sizeof answer - 1));
+  get_setting(b.system_defaults, 0, "LABORCHARGE", answer);
+  b.usual_charge = text_to_int64(num_text_scale_up(answer, money_decimals, sizeof answer - 1));
 }
 
 // The next ticket is for the same period.
