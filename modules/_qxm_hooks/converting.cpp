@@ -1,87 +1,26 @@
 // A nursery's sales order becomes an invoice, with all that goes along: bill of lading, the building of its
 // bouquets, recipes, labels. Which of these, the user says first. One invoice stands for each order.
 #include <ranges>
-#include <set>
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
-#include "driver.h"
+#include "conversion.h"
 #include "exports.h"
-#include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "labels.h"
 #include "modules/document/finding.h"
 #include "modules/document/movers.h"
 #include "modules/document/payments.h"
-#include "modules/document/records.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/orders.h"
 #include "modules/selling/selling.h"
 #include "partners.h"
-#include "popups.h"
-#include "tables/defaults.h"
-#include "tables/inventory.h"
-#include "tables/jn.h"
-#include "tables/ko.h"
 #include "tables/name.h"
-#include "tables/nv.h"
-#include "tables/tj.h"
 
 namespace {
-
-enum step {
-  make_anew = 1,
-  print_invoice,
-  bill_of_lading,
-  build,
-  recipe_list,
-  recipe_cards,
-  item_labels,
-  box_labels,
-  chosen_items,
-  chosen_boxes
-};
-
-struct made_item {
-  std::string code, label;  // "": it gets none
-  std::string theirs;       // the customer's code for it
-  amount quantity = 0;      // also two cases and a half
-  bool has_recipe = false;
-
-  amount whole_ones() const { return quantity / quantity_one; }  // each has its label
-};
-
-struct delivery {
-  int day;
-  amount arrived;  // when its invoice was filed first
-  mlDMA invoice;
-  auto operator<=>(const delivery&) const = default;
-};
-
-struct conversion {
-  record_ptr answers, order;
-  mlDMA address = 0;
-  std::string number, invoice, reference, customer, box_label, item_label;
-  std::string date;  // of the invoice that is made anew: the sale stays in its month. "": today
-  std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
-  std::vector<mlDMA> firms;             // whose own labels are used first
-  bool was_billed = false;              // before: its invoice stands
-  std::set<delivery> deliveries;        // also those whose invoice is void
-  mlDMA built_for = 0;      // the delivery of a standing order that is built anew. 0: the next one
-  bool ships_less = false;  // the company ships no more than there is
-
-  bool needs_invoice() const {
-    constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
-    return std::ranges::any_of(steps, [this](step s) { return wants(s); });
-  }
-  bool is_standing() const { return !text_in(order.get(), ko::text::standing).empty(); }
-  bool wants(step s) const {
-    return !text_in(answers.get(), steps_popup::first_step + static_cast<int>(s) - 1).empty();
-  }
-};
 
 // What is to be made ----------------------------------------------------------------------------------------
 
@@ -97,10 +36,6 @@ std::string label_of(const conversion& c, std::initializer_list<const char*> key
       }
   }
   return get::setting(setting);
-}
-
-bool has_recipe(const record_buffer* item) {
-  return occ_count_values(item, inventory::value::components) > 0;
 }
 
 // What gets a label of its own on its way into a case.
@@ -162,128 +97,6 @@ void read_order(conversion& c) {
   }
 }
 
-// Building --------------------------------------------------------------------------------------------------
-
-// The comment of an entry that builds something: "Built: SUNRISE for 2001, invoice 1002"
-constexpr char built[] = "Built: ", for_invoice[] = ", invoice ";
-
-// One entry takes the components out and brings the item in. `number` and `date` are those of the entry; "":
-// the next number, today.
-std::string build_item(driven_screen& ic, const std::string& code, amount quantity,
-                       const std::string& reference, const std::string& number = "",
-                       const std::string& date = "") {
-  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
-  if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
-  if (!number.empty()) ic.put("NO", number);
-  if (!date.empty()) ic.put("DT", date);
-  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
-  int line = 0;
-  for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
-    const amount taken =
-        scaled_product(quantity, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
-    const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
-    if (part.empty() || taken <= 0) continue;
-    ic.put("QO", quantity_text(taken), ++line);
-    ic.put("IN", part, line);
-  }
-  amount cost = 0;
-  for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
-  ic.put("QU", quantity_text(quantity), ++line);
-  ic.put("IN", code, line);
-  ic.put("DR", std::to_string(cost), line);
-  return ic.file() ? "" : ic.why();
-}
-
-// "ROSE-YEL: 4.8, of which 1 is there"
-std::string lacking_components(const record_buffer* item, amount count) {
-  std::string all;
-  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last; ++n) {
-    const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n));
-    const amount needed = count * number_in(item, inventory::text::component_quantity, n);
-    const bool has_stock =
-        part && !(fixed_int(part.get(), inventory::fixed::flags) & inventory::flags::no_stock);
-    if (!has_stock || on_hand(part.get()) >= needed) continue;
-    all += with_backslashes(text_in(part.get(), inventory::text::number)) + ": " + quantity_text(needed) +
-           ", of which " + quantity_text(std::max<amount>(on_hand(part.get()), 0)) + " is there\n";
-  }
-  return all;
-}
-
-int day_posted(const record_buffer* document) { return day_in(journal_of(document).get(), tj::fixed::date); }
-
-bool is_invoice_of(const conversion& c, const record_buffer* invoice) {
-  return invoice && occ_value(invoice, nv::value::order, 1) == c.address;
-}
-
-record_ptr if_standing(const conversion& c, mlDMA invoice) {
-  record_ptr r = get::read(T_INVOICE, invoice);
-  const bool stands =
-      is_invoice_of(c, r.get()) && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
-  return stands ? std::move(r) : nullptr;
-}
-
-// What was built for a standing order went with the invoice that it names, else with the next one that was
-// filed. 0: it was prepared, and waits for the next delivery.
-mlDMA went_with(const conversion& c, const record_buffer* entry) {
-  const std::string comment = text_in(entry, jn::text::comment);
-  if (const std::size_t at = comment.rfind(for_invoice); at != comment.npos)
-    return get::find_exact(T_INVOICE, nv::index::number, comment.substr(at + std::strlen(for_invoice)));
-  const auto next =
-      c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), mlDMA{0}});
-  return next == c.deliveries.end() ? 0 : next->invoice;
-}
-
-// For the delivery that is built anew, and where an invoice is void.
-bool is_taken_apart(const conversion& c, const record_buffer* entry) {
-  if (!c.is_standing()) return true;
-  const mlDMA invoice = went_with(c, entry);
-  return invoice == c.built_for || (invoice && !if_standing(c, invoice));
-}
-
-// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
-std::vector<std::string> built_before(const conversion& c) {
-  const std::string begins = c.number + '-';
-  std::vector<std::string> numbers;
-  index_cursor entries(current_database(), jn::table, jn::index::number);
-  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
-    const record_ptr entry = get::read(T_JN, at);
-    const std::string number = text_in(entry.get(), jn::text::number);
-    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
-        text_in(entry.get(), jn::text::comment).starts_with(built) && is_taken_apart(c, entry.get()))
-      numbers.push_back(number);
-  }
-  return numbers;
-}
-
-// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
-// them.
-std::string take_apart(const conversion& c, driven_screen& ic) {
-  std::vector<std::string> numbers = built_before(c);
-  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
-  for (const std::string& number : numbers) {
-    ic.put("NO", number);
-    if (!ic.remove()) return "The earlier entry " + number + " stays.\n" + ic.why();
-  }
-  return "";
-}
-
-std::string build_all(const conversion& c, driven_screen& ic) {
-  if (const std::string why = take_apart(c, ic); !why.empty()) return why;
-  const std::string reference = c.number + (c.built_for ? for_invoice + c.invoice : "");
-  int n = 0;
-  for (const auto* all : {&c.items, &c.cases})
-    for (const made_item& item : *all) {
-      if (!item.has_recipe || item.quantity <= 0) continue;
-      std::string number;
-      do number = c.number + "-" + std::to_string(++n);
-      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(ic, item.code, item.quantity, reference, number, c.date);
-          !why.empty())
-        return "The bouquets have not been built.\n" + why;
-    }
-  return "";
-}
-
 // The invoice -----------------------------------------------------------------------------------------------
 
 record_ptr last_standing(const conversion& c) {
@@ -315,8 +128,6 @@ record_ptr standing_invoice(conversion& c) {
   });
   return found;
 }
-
-mlDMA invoice_of(const conversion& c) { return get::find_exact(T_INVOICE, nv::index::number, c.invoice); }
 
 // What only its credit memos have taken off it, nobody has paid.
 bool is_paid(const record_buffer* invoice) {
@@ -467,171 +278,6 @@ std::string void_invoice(const conversion& c) {
   return take_apart(c, ic);
 }
 
-// Papers ----------------------------------------------------------------------------------------------------
-
-// A few more than needed, since some are spoilt. What has been cancelled needs none.
-amount labels_for(amount count) {
-  return count > 0 ? count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4) : 0;
-}
-
-bool print_labels_of(const conversion& c, const made_item& item, amount count) {
-  return run_print_program("prt202",
-                           {{"LABEL", item.label},
-                            {"KIND", "P"},
-                            {"FROM", item.code},
-                            {"TO", item.code},
-                            {"COUNT", std::to_string(count)},
-                            {"REF", c.reference.empty() ? c.number : c.reference},
-                            {"CUST", c.customer},
-                            {"THEIRS", item.theirs},
-                            {"NUMBER", c.number}},
-                           destination_of_format(item.label));
-}
-
-bool print_item_labels(const conversion& c) {
-  if (c.items.empty()) return false;  // cut flowers alone: their boxes have labels
-  bool all = true;
-  for (const made_item& item : c.items)
-    if (const amount count = labels_for(item.whole_ones()); count && !item.label.empty())
-      all &= print_labels_of(c, item, count);
-  if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))
-    show_alert(alert::plain, "No label is set for items (UPCL).");
-  return all;
-}
-
-// Boxes that follow each other and get the same label.
-struct box_run {
-  std::string label;
-  int from = 0, to = 0;
-};
-std::vector<box_run> runs_of(const conversion& c, const std::vector<mlDMA>& boxes) {
-  std::vector<box_run> runs;
-  for (int n = 1; n <= static_cast<int>(boxes.size()); ++n) {
-    std::string label = label_of_item(get::read(T_ITEM, boxes[n - 1]).get(), label_mark::box, c.firms);
-    if (label.empty()) label = c.box_label;
-    if (runs.empty() || runs.back().label != label) runs.push_back({label, n});
-    runs.back().to = n;
-  }
-  return runs;
-}
-
-// One that is printed again for a box must say the same: terminals find the box by it.
-bool prints_by_invoice(const conversion& c) {
-  return c.was_billed ||
-         (!c.invoice.empty() && (c.wants(make_anew) || c.wants(print_invoice) || c.wants(bill_of_lading)));
-}
-
-std::vector<mlDMA> boxes_of(const conversion& c) {
-  if (!prints_by_invoice(c)) return boxes_in_order(c.order.get());
-  return boxes_in_invoice(get::read(T_INVOICE, invoice_of(c)).get());
-}
-
-bool print_boxes(const conversion& c, const box_run& run, int copies) {
-  if (run.label.empty()) {
-    show_alert(alert::plain, "No label is set for boxes (BOXL).");
-    return false;
-  }
-  const bool by_invoice = prints_by_invoice(c);
-  return run_print_program("prt202",
-                           {{"LABEL", run.label},
-                            {"KIND", by_invoice ? "I" : "O"},
-                            {"COUNT", std::to_string(copies)},
-                            {"NUMBER", by_invoice ? c.invoice : c.number},
-                            {"REF", c.reference.empty() ? c.number : c.reference},
-                            {"CUST", c.customer},
-                            {"FROM", std::to_string(run.from)},
-                            {"TO", std::to_string(run.to)}},
-                           destination_of_format(run.label));
-}
-
-bool print_box_labels(const conversion& c) {
-  bool all = true;
-  for (const box_run& run : runs_of(c, boxes_of(c))) all = all && print_boxes(c, run, 1);
-  return all;
-}
-
-column ask_counts(const conversion& c, const char* popup, const column& texts, const column& counts) {
-  record_ptr asked(rctmp());
-  occ_put_text(asked.get(), labels_popup::number, 0, c.number.c_str());
-  texts.put_into(asked.get(), labels_popup::texts);
-  counts.put_into(asked.get(), labels_popup::counts);
-  const record_ptr answers = ask_in_popup(popup, std::move(asked));
-  return text_in(answers.get(), labels_popup::answer) == "A" ? column(answers.get(), labels_popup::counts)
-                                                             : column();
-}
-
-void print_chosen_items(const conversion& c) {
-  if (c.items.empty()) return;
-  column texts, counts;
-  int n = 0;
-  for (const made_item& item : c.items) {
-    texts.put(++n, item.code + " (" + std::to_string(item.whole_ones()) + ") " + item.theirs);
-    counts.put_number(n, labels_for(item.whole_ones()));
-  }
-  const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);
-  for (std::size_t i = 0; i < c.items.size(); ++i)
-    if (const amount count = wanted.number(static_cast<int>(i) + 1); count > 0)
-      print_labels_of(c, c.items[i], count);
-}
-
-void print_chosen_boxes(const conversion& c) {
-  const std::vector<mlDMA> boxes = boxes_of(c);
-  if (boxes.empty()) return;
-  column texts;
-  for (int n = 1; n <= static_cast<int>(boxes.size()); ++n)
-    texts.put(n, "Box " + std::to_string(n) + "  " +
-                     text_in(get::read(T_ITEM, boxes[n - 1]).get(), inventory::text::description));
-  const column wanted = ask_counts(c, labels_popup::of_boxes, texts, {});
-  for (const box_run& run : runs_of(c, boxes))
-    for (int n = run.from; n <= run.to; ++n)
-      if (const amount copies = wanted.number(n); copies > 0)
-        print_boxes(c, {run.label, n, n}, static_cast<int>(copies));
-}
-
-// Firms that sell under another price than their list has send a second copy along, without prices.
-bool needs_second_copy(const conversion& c) {
-  const record_buffer* order = c.order.get();
-  const record_ptr item = get::read(T_ITEM, occ_value(order, ko::value::item, 1));
-  return get::setting("QUORVALD CLIENT") == "QXF" && item &&
-         number_in(order, ko::text::unit_price, 1) != number_in(item.get(), inventory::text::price, 1);
-}
-
-// The order keeps what has been printed for it: the next conversion doesn't propose that again.
-void note_printed(const conversion& c, std::uint32_t flags) {
-  if (!flags) return;
-  all_or_nothing(current_database(), [&] {
-    record_ptr order = lock_of(current_database(), T_ORDER, c.address);
-    if (!order) return false;
-    put_flags(order.get(), ko::fixed::flags, flags, true);
-    return rcwrtd(current_database(), order) != 0;
-  });
-}
-
-void print_papers(const conversion& c) {
-  const auto invoice = [&](const char* copy, const char* destination) {
-    return run_print_program(
-        "prt115", {{"FROM", c.invoice}, {"TO", c.invoice}, {"FORMS", "I"}, {"COPY", copy}}, destination);
-  };
-  const auto recipes = [&](const char* form, const std::string& copies, const char* destination) {
-    run_print_program("recipe", {{"ORDER", c.number}, {"ITEM", ""}, {"COPIES", copies}, {"FORM", form}},
-                      destination);
-  };
-  std::uint32_t printed = 0;
-  if (c.wants(bill_of_lading) && invoice("5", "P;BILL OF LADING")) printed |= printed_once::bill_of_lading;
-  if (c.wants(print_invoice)) {
-    invoice("1", "");
-    if (needs_second_copy(c)) invoice("2", "");
-  }
-  if (c.wants(recipe_list)) recipes("F", "1", "P;RECIPE LIST");
-  const std::string copies = get::setting("RECIPE CARD COPIES");
-  if (c.wants(recipe_cards)) recipes("R", copies.empty() ? "1" : copies, "P;RECIPE CARD");
-  if (c.wants(item_labels) && print_item_labels(c)) printed |= printed_once::item_labels;
-  if (c.wants(box_labels) && print_box_labels(c)) printed |= printed_once::box_labels;
-  if (c.wants(chosen_items)) print_chosen_items(c);
-  if (c.wants(chosen_boxes)) print_chosen_boxes(c);
-  note_printed(c, printed);
-}
-
 // On the screen of orders a blank one stands for that which was filed last, as for its Print. "": the user
 // has changed it since.
 std::string order_at_hand() {
@@ -641,30 +287,6 @@ std::string order_at_hand() {
   return current_pws()->filed_number[0];
 }
 
-}
-
-int build_inventory() {
-  const std::string item = labelled("ITEM").text();
-  const amount count = std::atoll(labelled("COUNT").text().c_str());
-  if (count <= 0) {
-    show_alert(alert::plain, "How many?");
-    return 0;
-  }
-  const record_ptr made = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item));
-  const std::string lacking = lacking_components(made.get(), count);
-  if (!lacking.empty() &&
-      !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
-    return 0;
-  driven_screen ic("IC", "jn");
-  if (const std::string why = build_item(ic, item, count * quantity_one, labelled("REF").text());
-      !why.empty()) {
-    show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
-    return 0;
-  }
-  show_notice((std::to_string(count) + " " + item + " built").c_str(), 0, 0, notice_kind::brief);
-  for (const char* label : {"ITEM", "COUNT"}) labelled(label).put("");
-  labelled("ITEM").go();
-  return 0;
 }
 
 static void convert(conversion& c) {

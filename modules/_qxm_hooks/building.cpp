@@ -1,0 +1,154 @@
+// Bouquets, and the boxes that they go into, are built of their components.
+#include "alerts/alerts.h"
+#include "alerts/choices.h"
+#include "alerts/texts.h"
+#include "bookkit/bookkit.h"
+#include "conversion.h"
+#include "dataset/dataset.h"
+#include "hooks.h"
+#include "tables/jn.h"
+#include "tables/tj.h"
+
+// The comment of an entry that builds something: "Built: SUNRISE for 2001, invoice 1002"
+constexpr char built[] = "Built: ", for_invoice[] = ", invoice ";
+
+// One entry takes the components out and brings the item in. `number` and `date` are those of the entry; "":
+// the next number, today.
+static std::string build_item(driven_screen& ic, const std::string& code, amount quantity,
+                              const std::string& reference, const std::string& number = "",
+                              const std::string& date = "") {
+  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
+  if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
+  if (!number.empty()) ic.put("NO", number);
+  if (!date.empty()) ic.put("DT", date);
+  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
+  int line = 0;
+  for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
+    const amount taken =
+        scaled_product(quantity, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
+    const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
+    if (part.empty() || taken <= 0) continue;
+    ic.put("QO", quantity_text(taken), ++line);
+    ic.put("IN", part, line);
+  }
+  amount cost = 0;
+  for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
+  ic.put("QU", quantity_text(quantity), ++line);
+  ic.put("IN", code, line);
+  ic.put("DR", std::to_string(cost), line);
+  return ic.file() ? "" : ic.why();
+}
+
+// "ROSE-YEL: 4.8, of which 1 is there"
+static std::string lacking_components(const record_buffer* item, amount count) {
+  std::string all;
+  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last; ++n) {
+    const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n));
+    const amount needed = count * number_in(item, inventory::text::component_quantity, n);
+    const bool has_stock =
+        part && !(fixed_int(part.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+    if (!has_stock || on_hand(part.get()) >= needed) continue;
+    all += with_backslashes(text_in(part.get(), inventory::text::number)) + ": " + quantity_text(needed) +
+           ", of which " + quantity_text(std::max<amount>(on_hand(part.get()), 0)) + " is there\n";
+  }
+  return all;
+}
+
+int day_posted(const record_buffer* document) { return day_in(journal_of(document).get(), tj::fixed::date); }
+
+bool is_invoice_of(const conversion& c, const record_buffer* invoice) {
+  return invoice && occ_value(invoice, nv::value::order, 1) == c.address;
+}
+
+record_ptr if_standing(const conversion& c, mlDMA invoice) {
+  record_ptr r = get::read(T_INVOICE, invoice);
+  const bool stands =
+      is_invoice_of(c, r.get()) && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands ? std::move(r) : nullptr;
+}
+
+// What was built for a standing order went with the invoice that it names, else with the next one that was
+// filed. 0: it was prepared, and waits for the next delivery.
+static mlDMA went_with(const conversion& c, const record_buffer* entry) {
+  const std::string comment = text_in(entry, jn::text::comment);
+  if (const std::size_t at = comment.rfind(for_invoice); at != comment.npos)
+    return get::find_exact(T_INVOICE, nv::index::number, comment.substr(at + std::strlen(for_invoice)));
+  const auto next =
+      c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), mlDMA{0}});
+  return next == c.deliveries.end() ? 0 : next->invoice;
+}
+
+// For the delivery that is built anew, and where an invoice is void.
+static bool is_taken_apart(const conversion& c, const record_buffer* entry) {
+  if (!c.is_standing()) return true;
+  const mlDMA invoice = went_with(c, entry);
+  return invoice == c.built_for || (invoice && !if_standing(c, invoice));
+}
+
+// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
+static std::vector<std::string> built_before(const conversion& c) {
+  const std::string begins = c.number + '-';
+  std::vector<std::string> numbers;
+  index_cursor entries(current_database(), jn::table, jn::index::number);
+  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
+    const record_ptr entry = get::read(T_JN, at);
+    const std::string number = text_in(entry.get(), jn::text::number);
+    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
+        text_in(entry.get(), jn::text::comment).starts_with(built) && is_taken_apart(c, entry.get()))
+      numbers.push_back(number);
+  }
+  return numbers;
+}
+
+// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
+// them.
+std::string take_apart(const conversion& c, driven_screen& ic) {
+  std::vector<std::string> numbers = built_before(c);
+  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
+  for (const std::string& number : numbers) {
+    ic.put("NO", number);
+    if (!ic.remove()) return "The earlier entry " + number + " stays.\n" + ic.why();
+  }
+  return "";
+}
+
+std::string build_all(const conversion& c, driven_screen& ic) {
+  if (const std::string why = take_apart(c, ic); !why.empty()) return why;
+  const std::string reference = c.number + (c.built_for ? for_invoice + c.invoice : "");
+  int n = 0;
+  for (const auto* all : {&c.items, &c.cases})
+    for (const made_item& item : *all) {
+      if (!item.has_recipe || item.quantity <= 0) continue;
+      std::string number;
+      do number = c.number + "-" + std::to_string(++n);
+      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
+      if (const std::string why = build_item(ic, item.code, item.quantity, reference, number, c.date);
+          !why.empty())
+        return "The bouquets have not been built.\n" + why;
+    }
+  return "";
+}
+
+int build_inventory() {
+  const std::string item = labelled("ITEM").text();
+  const amount count = std::atoll(labelled("COUNT").text().c_str());
+  if (count <= 0) {
+    show_alert(alert::plain, "How many?");
+    return 0;
+  }
+  const record_ptr made = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item));
+  const std::string lacking = lacking_components(made.get(), count);
+  if (!lacking.empty() &&
+      !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
+    return 0;
+  driven_screen ic("IC", "jn");
+  if (const std::string why = build_item(ic, item, count * quantity_one, labelled("REF").text());
+      !why.empty()) {
+    show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
+    return 0;
+  }
+  show_notice((std::to_string(count) + " " + item + " built").c_str(), 0, 0, notice_kind::brief);
+  for (const char* label : {"ITEM", "COUNT"}) labelled(label).put("");
+  labelled("ITEM").go();
+  return 0;
+}
