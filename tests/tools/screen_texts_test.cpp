@@ -96,6 +96,19 @@ TEST_F(ScreenTexts, LargeFieldsAndButtonsStandOnOneLineWithTheirNeighbours) {
   EXPECT_EQ(middle(s.prompts[4].box), middle(large));
 }
 
+TEST_F(ScreenTexts, WhatStandsBelowEachOtherSharesItsEdges) {
+  const screen_text s = compiled(
+      "screen 40 VOUCHER\npage Sale\nfields even\n Customer NU 40\nfields even\n For PA 40\nlines 3\n Item "
+      "IN 44\n");
+  ASSERT_EQ(errors, std::vector<std::string>{});
+  const auto labelled = [&](const char* label) {
+    return std::ranges::find(s.prompts, label, &screen_prompt::label);
+  };
+  const text_box &customer = labelled("NU")->data, &bar = s.prompts.back().box;
+  EXPECT_EQ(labelled("PA")->data.x, customer.x);
+  EXPECT_EQ(bar.right(), customer.right() - customer.frame_right);
+}
+
 // The framework reads what the compiler wrote.
 TEST_F(ScreenTexts, TheSampleScreenRuns) {
   std::vector<screen_text> all = read_screen_texts((source_folder() / "library/screens").c_str(), errors);

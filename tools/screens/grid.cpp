@@ -13,7 +13,15 @@ static int gap_in(const screen_block& block) {
   return std::ranges::all_of(block.prompts, is_button) ? button_gap : column_gap;
 }
 
-grid::grid(const screen_block& block, int x, int y)
+int first_captions(const screen_block& block) {
+  int widest = 0;
+  for (const screen_prompt& p : block.prompts)
+    if (has_place(p) && p.kind == prompt_kind::field && p.column == 1)
+      widest = std::max(widest, width_of(p.caption));
+  return widest;
+}
+
+grid::grid(const screen_block& block, int x, int y, int first_captions)
     : captions(block.columns + 2),
       data(block.columns + 2),
       left(block.columns + 2, x),
@@ -22,6 +30,7 @@ grid::grid(const screen_block& block, int x, int y)
   for (const screen_prompt& p : block.prompts)
     if (has_place(p) && p.kind == prompt_kind::field)
       captions[p.column] = std::max(captions[p.column], width_of(p.caption));
+  if (captions[1]) captions[1] = std::max(captions[1], first_captions);
   set_columns();
   for (const bool spans : {false, true})
     for (const screen_prompt& p : block.prompts)
@@ -69,7 +78,8 @@ static void put_field(screen_prompt& p, const grid& g) {
   }
   // Only short fields keep their own width: a column looks better with one edge.
   const bool fills = p.span > 1 || g.even || 2 * data_width(p) >= g.room(p);
-  if (!p.picture.empty()) put_data(p, x, y, fills ? g.room(p) : data_width(p), needed_depth(p), 0);
+  const int width = fills ? g.room(p) + frame : data_width(p);  // its outline ends with the column
+  if (!p.picture.empty()) put_data(p, x, y, width, needed_depth(p), 0);
   if (p.lines > 1) p.data.look = box_look::no_outline;       // of single lines
   if (p.lines > 1 && p.flags & prompt_flag::display_only) {  // each beside the caption of its row
     p.data.y -= (row_depth - field_depth) / 2 + frame;

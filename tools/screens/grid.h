@@ -7,7 +7,8 @@ namespace screen_sizes {
 
 // Columns are as wide, and rows as deep, as what stands in them needs.
 struct grid {
-  grid(const screen_block&, int x, int y);
+  // The captions of its first column take at least that much room.
+  grid(const screen_block&, int x, int y, int first_captions);
   int data_left(int column) const {
     return left[column] + captions[column] + (captions[column] ? caption_gap : 0);
   }
@@ -31,6 +32,7 @@ struct grid {
   int gap;  // between columns
 };
 
+int first_captions(const screen_block&);  // the room that those of its first column need
 void put_into_grid(screen_prompt&, const grid&);
 
 }

@@ -37,7 +37,8 @@ struct layout {
   // Where the text gives its fields numbers, what takes no input comes behind all of them.
   bool has_own_numbers = false;
   std::vector<screen_prompt> further;
-  text_box last;  // the block before
+  text_box last;                                 // the block before
+  std::vector<std::pair<int, text_box>> placed;  // all blocks before, with their page
   std::set<std::string> labels;
 
   void fail(int line, const std::string& cause) {
@@ -54,8 +55,10 @@ struct layout {
   void leave_numbers_free(const screen_block&);
   void add_tabs();
   void place_cells(screen_block&);
+  int shared_captions(const screen_block&) const;
   void place_fields(screen_block&, int x, int y);
   void place_under(screen_block&, const screen_prompt& column, int y);
+  int missing_to_edge(int page, int x, int right) const;
   void place_lines(screen_block&, int x, int y);
   void add_bar(const screen_block&, int head, int x, int y, int depth);
   void move_right(screen_block&, int by);
@@ -243,11 +246,27 @@ void layout::place_cells(screen_block& block) {
   }
 }
 
+bool stands_at_left(const screen_block& block) {
+  return block.kind == block_kind::fields && block.under.empty() && !block.beside && !block.at_right;
+}
+
+// Fields that stand below each other on a page begin at one place, unless some captions are much longer.
+int layout::shared_captions(const screen_block& block) const {
+  constexpr int much = 40;
+  const int own = first_captions(block);
+  if (!block.page || !stands_at_left(block)) return own;
+  int widest = own;
+  for (const screen_block& other : screen.blocks) {
+    const int width = other.page == block.page && stands_at_left(other) ? first_captions(other) : 0;
+    if (width <= own + much) widest = std::max(widest, width);
+  }
+  return widest;
+}
+
 void layout::place_fields(screen_block& block, int x, int y) {
   for (screen_prompt& p : block.prompts)
     if (p.kind == prompt_kind::heading) p.style |= text_bold;
-  place_cells(block);
-  grid g(block, x, y);
+  grid g(block, x, y, shared_captions(block));
   // Totals keep free room to their left, where boxes about records open.
   const int almost = block.at_right ? 40 : 130;
   if (block.even && !screen.popup) g.reach(size.width - margin, almost);
@@ -255,7 +274,7 @@ void layout::place_fields(screen_block& block, int x, int y) {
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
     put_into_grid(p, g);
-    last.width = std::max({last.width, p.data.right() - x, p.box.right() - x});
+    last.width = std::max({last.width, p.data.right() - frame - x, p.box.right() - x});
     const bool picture = p.kind == prompt_kind::picture || p.kind == prompt_kind::bar;
     last.depth = std::max(last.depth, (picture ? p.box.bottom() : g.top[p.row + rows_of(p)]) - y);
   }
@@ -308,6 +327,15 @@ struct column_run {
   }
 };
 
+// A list that almost ends with what stands above it, or with the margin, shall end there.
+int layout::missing_to_edge(int page, int x, int right) const {
+  constexpr int almost = 50;
+  int edge = size.width - margin;
+  for (const auto& [on, box] : placed)
+    if (on == page && box.x == x && box.right() >= right) edge = std::min(edge, box.right());
+  return edge - right <= almost ? edge - right : 0;
+}
+
 // A page's own columns stand right of the common ones.
 void layout::place_lines(screen_block& block, int x, int y) {
   const int depth = block.lines * line_depth, above = block.bare ? 0 : heading_depth;
@@ -329,7 +357,15 @@ void layout::place_lines(screen_block& block, int x, int y) {
   // A popup is only as wide as what stands above the list. Where no common column is wide, those of the pages
   // are.
   const bool grows = std::ranges::any_of(runs, [](const auto& run) { return run.second.wide > 0; });
-  const int spare = grows ? std::max(screen.popup ? right_edge - x - needed : rest, 0) : 0;
+  int spare = 0;
+  if (grows) {
+    spare = std::max(screen.popup ? right_edge - x - needed : rest, 0);
+  } else if (!screen.popup && common.width) {
+    const auto width = [](const screen_prompt& p) { return p.page.empty() ? column_width(p) : 0; };
+    std::ranges::max_element(block.prompts, {}, width)->span = 0;
+    common.wide = 1;
+    spare = missing_to_edge(block.page, x, x + needed);
+  }
   const int in_common = common.wide ? spare : 0;
   for (auto& [page, run] : runs) {
     run.x = page.empty() ? x : x + common.width + in_common;
@@ -417,6 +453,7 @@ void layout::place_block(screen_block& block) {
   if (last.right() > size.width - margin)
     fail(block.line,
          "these fields are " + std::to_string(last.right() - size.width + margin) + " pixels too wide");
+  placed.emplace_back(block.page, last);
   bottom = std::max(bottom, last.y + last.depth + block_gap);
   for (int page = block.page + 1; page <= block.last_page; ++page) page_bottom[page] = bottom;
 }
@@ -574,6 +611,10 @@ void layout::run() {
   const int for_buttons = buttons.depth ? buttons.depth + block_gap : 0;
   add_ground();
   has_own_numbers = std::ranges::any_of(screen.blocks, [](auto& b) { return b.from && b.page; });
+  for (screen_block& block : screen.blocks) {
+    if (block.kind != block_kind::buttons) reserve_values(block);
+    if (block.kind == block_kind::fields && block.under.empty()) place_cells(block);
+  }
   bool tabs = false;
   int bottom = 0;
   for (screen_block& block : screen.blocks) {
@@ -582,7 +623,6 @@ void layout::run() {
       add_tabs();
       tabs = true;
     }
-    reserve_values(block);
     if (block.from) leave_numbers_free(block);
     const std::size_t first = screen.prompts.size();
     place_block(block);
