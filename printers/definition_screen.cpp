@@ -78,7 +78,7 @@ void show_paper_name() {
 void list_trays(printer_row& row) {
   std::vector<std::string> trays;
   take_own_page(row, &trays);
-  droplist_add(drop_list::first, "; {As the printer is set}", pmtlbl("BIN"));
+  droplist_add(drop_list::first, ";{As the printer is set}", pmtlbl("BIN"));
   for (const std::string& tray : trays) droplist_add(drop_list::entry, tray.c_str(), pmtlbl("BIN"));
 }
 

@@ -74,7 +74,7 @@ void take_screen_fonts(const record_buffer* r) {
 void list_faces(const char* label) {
   std::vector<std::string> faces = font_faces();
   std::ranges::sort(faces);
-  droplist_add(drop_list::first, "; {The usual one}", pmtlbl(label));
+  droplist_add(drop_list::first, ";{The usual one}", pmtlbl(label));
   for (const std::string& face : faces)
     if (has_letters(face)) droplist_add(drop_list::entry, face.c_str(), pmtlbl(label));
 }

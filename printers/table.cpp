@@ -84,7 +84,8 @@ printer_row definition_at(const record_buffer* r, int line) {
   }
   row.flags = static_cast<std::uint32_t>(number(columns::attributes));
   row.id = static_cast<std::uint32_t>(number(columns::id));
-  row.values_set = true;
+  row.values_set =
+      row.paper_width || row.paper_length || row.top || row.bottom || row.left || row.right;
   return row;
 }
 
