@@ -40,6 +40,18 @@ static amount left_out_since(int db, std::set<mlDMA> goods) {
   return is_edited ? 0 : since;
 }
 
+// An average has taken in whatever came, and nothing tells what it would be without that.
+bool cost_followers::have_been_averaged(std::vector<amount> times) const {
+  times.push_back(get::time_of_arrival());
+  return std::ranges::any_of(times, [&](amount time) {
+    const get::moved_then then(time);
+    return std::ranges::any_of(before, [&](const auto& item) {
+      return item.second &&
+             (costing_rule(f.notes) | get::rules_of(item.second.get())) & stock_rule::average_cost;
+    });
+  });
+}
+
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
@@ -55,8 +67,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
     const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
     left.merge(document.goods_that_stay(goes_back));
-    if (is_edited && !document.goes_at(stock_rule::average_cost))
-      waiting.insert(document.goods().begin(), document.goods().end());
+    if (is_edited) waiting.insert(document.goods().begin(), document.goods().end());
     if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
@@ -74,6 +85,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     }
     document.take_back();
   }
+  if (!waiting.empty() && have_been_averaged(changes)) waiting.clear();
   find_stock_of_later();
   as_then.emplace(arrival);
 }

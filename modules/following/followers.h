@@ -37,6 +37,7 @@ class cost_followers {
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
   void find_stock_of_later() const;                   // that the first of these found
   bool knows_stock(mlDMA item, amount time) const;
+  bool have_been_averaged(std::vector<amount> times) const;  // then, or now
   bool move_later();
 
   const filing& f;
