@@ -150,6 +150,7 @@ int employee_field() {
   const bool emptied = b.at.name.empty();
   const std::string why = emptied ? "" : refused_employee(b, address, employee.get());
   if (!emptied && why.empty()) {
+    follow_settings(b);
     put_employee(b, address, employee.get());
     return 0;
   }

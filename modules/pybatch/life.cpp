@@ -190,6 +190,10 @@ int quit_batch() {
   return popscreen();
 }
 
+void follow_settings(pybatch_block& b) {
+  if (!b.list->count()) read_settings(b);
+}
+
 void begin_batch(pybatch_block& b) {
   b.list->clear();
   b.refused = {};

@@ -65,6 +65,8 @@ bool number_is_used(int db, const char* number);   // by a paycheck, or a check 
 void settle_broken_batches(const pybatch_block&);  // check numbers that a station which died had reserved
 int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
+// The company's settings, as they are now, hold from the first employee of a list to the last.
+void follow_settings(pybatch_block&);
 
 // Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp
 int check_number();

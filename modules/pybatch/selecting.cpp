@@ -189,6 +189,7 @@ int select_employees() {
     show_alert(alert::plain, "No employees found");
     return 0;
   }
+  follow_settings(b);
   b.list->clear();
   selection chosen{b};
   const bool stopped = !chosen.pay_all();

@@ -831,17 +831,16 @@ TEST_F(payroll_batch, pays_whoever_has_had_leave_put_right_while_it_was_on_the_s
 
 // He owes 80.00. The batch takes the last 30.00, but June 1 already had 70.00.
 TEST_F(payroll_batch, takes_no_more_than_the_limit_when_an_earlier_check_is_put_right_meanwhile) {
-  EXPECT_EQ(
-      company.play("open EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\nenter 80.00\npress F10\n"
-                   "expect CODE empty\nclose\ntoday 06012026\nopen PY\nenter MARCO\npress F10\n"
-                   "expect NM empty\nclose\n" +
-                   june +
-                   "open PYBATCH\ngo NM\nenter MARCO\nopen PY\npress F2\nclick Taxes\n"
-                   "expect OD:1 = 50.00\ngo OD:1\nenter 70.00\npress F10\nexpect NM empty\npress F9\n"
-                   "expect screen PYBATCH\n" +
-                   file + "message Select him again\nanswer\ngo NM\nenter MARCO\n" + filed +
-                   "open PY\npress F2\nclick Taxes\nexpect OD:1 = 10.00"),
-      "");
+  EXPECT_EQ(company.play("open EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\nenter 80.00\npress F10\n"
+                         "expect CODE empty\nclose\ntoday 06012026\nopen PY\nenter MARCO\npress F10\n"
+                         "expect NM empty\nclose\n" +
+                         june +
+                         "open PYBATCH\ngo NM\nenter MARCO\nopen PY\npress F2\nclick Taxes\n"
+                         "expect OD:1 = 50.00\ngo OD:1\nenter 70.00\npress F10\nexpect NM empty\npress F9\n"
+                         "expect screen PYBATCH\n" +
+                         file + "message Select him again\nanswer\ngo NM\nenter MARCO\n" + filed +
+                         "open PY\npress F2\nclick Taxes\nexpect OD:1 = 10.00"),
+            "");
 }
 
 TEST_F(payroll_batch, goes_on_when_the_company_has_been_given_other_settings) {
@@ -849,6 +848,15 @@ TEST_F(payroll_batch, goes_on_when_the_company_has_been_given_other_settings) {
                          "open PYBATCH\nopen DEFAULTS\ngo AC:5\nenter 1020\npress F10\n"
                          "expect screen PYBATCH\ngo NM\nenter MARCO\nexpect CN = 1\n" +
                          filed),
+            "");
+}
+
+TEST_F(payroll_batch, selects_employees_by_the_settings_that_hold_now) {
+  EXPECT_EQ(company.play("pass Pay by salary | N\n" + june +
+                         "open PYBATCH\nopen SETTINGS\ngo VALUE:25\npress Down x18\n"
+                         "expect KEYWORD:43 = PYBATCH ONLY TIMETICKETS\npress Home Shift+End\nenter Y\n"
+                         "press F10\nexpect screen PYBATCH\npress F4\n"
+                         "message Nobody is due a paycheck\nanswer"),
             "");
 }
 }
