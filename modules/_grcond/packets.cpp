@@ -169,11 +169,12 @@ static void take_split_back(const sheet_block& m, int line, amount more) {
 }
 
 // Part of a component comes from another lot, which has its own cost. Fewer bags on a filed sheet are just
-// that: nobody would be asked for the lot of the others.
+// that, where no others stand below: nobody would be asked for their lot.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
-  if (!m.from.item.link(line) || (m.doc_address && m.from.goods(line).has_class("NSD"))) return;
+  if (!m.from.item.link(line)) return;
   if (now >= before) return take_split_back(m, line, now - before);
+  if (m.doc_address && m.from.goods(line).has_class("NSD") && !is_rest(m.from, line + 1)) return;
   split_off(m.from, line, before - now);
   for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
 }

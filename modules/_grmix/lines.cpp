@@ -512,17 +512,20 @@ int multiply_by_acres() {
   if (!may_change(m)) return 0;
   const amount before = m.multiplied_by ? m.multiplied_by : quantity_one;
   forget_changed_lots(m);
+  const auto multiplied = [&](const std::string& kept) {
+    return quantity_text(for_other_acres(quantity_of(kept.c_str()), before, acres));
+  };
   bool cost_differs = false;
   for (int n = m.from.quantity.lines(); n; --n) {
     if (const amount now = m.from.quantity.quantity(n))
       cost_differs |= put_component(m, n, for_other_acres(now, before, acres));
-    change_usual(m.from.quantity, n, [&](const std::string& usual) {
-      return quantity_text(for_other_acres(quantity_of(usual.c_str()), before, acres));
-    });
+    change_kept(m.from.quantity, n, multiplied);
   }
-  for (int n = m.to.quantity.lines(); n; --n)
+  for (int n = m.to.quantity.lines(); n; --n) {
     if (const amount now = m.to.quantity.quantity(n))
       put_units(m.to.quantity, for_other_acres(now, before, acres), n);
+    change_kept(m.to.quantity, n, multiplied);
+  }
   if (m.selected.count)
     follow_acres(m, before, acres);
   else if (cost_differs)

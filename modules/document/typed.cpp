@@ -352,12 +352,11 @@ bool put_usual_back(field f, int line) {
   return true;
 }
 
-void change_usual(field f, int line, const std::function<std::string(const std::string&)>& changed) {
+void change_kept(field f, int line, const std::function<std::string(const std::string&)>& changed) {
   const field at = marks_beside(f);
   std::vector<typed_mark> marks = marks_in(at.text(line));
-  const auto usual = std::ranges::find(marks, label_of_usual(f), &typed_mark::label);
-  if (usual == marks.end()) return;
-  usual->text = changed(usual->text);
+  for (typed_mark& m : marks)
+    if (m.label == label_of_usual(f) || m.label == label_given_up(f)) m.text = changed(m.text);
   put_marks(at, marks, line);
 }
 

@@ -42,9 +42,9 @@ void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // field that is typed over. It comes back there when that was a mistake, and is emptied.
 void keep_usual(field, int line);
 bool put_usual_back(field, int line);  // false: there was none
-// The usual is another one now, as for more acres.
-void change_usual(field, int line, const std::function<std::string(const std::string&)>& changed);
 void forget_usual(field, int line);
+// What would come back there, the usual or what has given way, is another figure now, as for more acres.
+void change_kept(field, int line, const std::function<std::string(const std::string&)>& changed);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);

@@ -306,7 +306,7 @@ TEST_F(blender, blends_what_a_bill_says_again_where_a_wrong_entry_was_emptied) {
                    emptied("PF:2") + as_told + "go QF:2\nenter 1000\nexpect QT:1 = 1200\n" + emptied("QF:2") +
                    as_told + "go QF:2\nenter 1000\ngo AC\nenter 7\nmessage Multiply\n" +
                    "answer Y\nexpect QF:1 = 1400\nexpect QF:2 = 7000\n" + emptied("QF:2") +
-                   "expect QF:2 = 700\n" + emptied("AC") + as_told +
+                   "expect QF:2 = 700\ngo PF:2\nenter 35\n" + emptied("AC") + emptied("PF:2") + as_told +
                    "go QF:1\nenter 150\nmessage Split this line\nanswer Y\nexpect QF:2 = 50\n" +
                    emptied("QF:2") + "expect QF:2 empty\nexpect QT:1 = 250\n"),
       "");
