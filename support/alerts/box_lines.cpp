@@ -96,6 +96,18 @@ box_lines::box_lines(const std::string& text, int zoom, int widest) : percent(zo
   destroy_context(dc);
 }
 
+void box_lines::fit_into(int most) {
+  if (depth <= most) return;
+  while (lines.size() > 1 && depth + scaled(line_depth) > most) {
+    depth = lines.back().y;
+    lines.pop_back();
+  }
+  std::erase_if(own_links, [this](const popup_link& link) { return link.place.y >= depth; });
+  device_context* dc = create_context(0, 0);
+  add(dc, "and more");
+  destroy_context(dc);
+}
+
 void box_lines::paint(device_context* dc, int x, int y, int room) const {
   for (const line& l : lines)
     if (l.text == rule)

@@ -10,6 +10,7 @@ class box_lines {
   box_lines(const std::string& text, int percent, int widest = 0);
   int width = 0, depth = 0;
 
+  void fit_into(int most);  // the last lines give way to one that says so
   void paint(device_context*, int x, int y, int room) const;
   std::vector<popup_link> links(int x, int y) const;
 

@@ -150,7 +150,9 @@ void open_message::place(const box_text& t, int field_width) {
   device_context* dc = create_context(0, 0);
   const box room = t.on_top ? desktop_place(below) : t.aside ? place_of(below) : room_for_layers(below);
   const int under_text = (field_width ? scaled(34) : 0) + (buttons.empty() ? 0 : scaled(42));
-  text_depth = std::min(lines.depth, std::max(room.depth - 2 * margin() - under_text, scaled(23)));
+  const int most = std::max(room.depth - 2 * margin() - under_text, scaled(23));
+  lines.fit_into(most);
+  text_depth = std::min(lines.depth, most);
   int width = std::max({field_width, scaled(220), lines.width}), depth = text_depth;
   if (field_width) depth += scaled(34);
   const int row_y = margin() + depth + scaled(12), button_depth = scaled(30);

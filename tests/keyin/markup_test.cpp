@@ -259,6 +259,18 @@ TEST_F(markup, long_lines_of_a_box_break_between_words) {
   EXPECT_TRUE(shows(red, {0, two.depth, 30, two.depth}));
 }
 
+TEST_F(markup, a_box_without_room_for_all_its_lines_says_that_there_are_more) {
+  const int line = box_lines("A", 100).depth;
+  const std::string some = "A\nB\n";
+  box_lines all(some + "C", 100), cut(some + "C\nD", 100), told(some + "and more", 100);
+  all.fit_into(3 * line);
+  cut.fit_into(3 * line);
+  EXPECT_EQ(all.depth, 3 * line);
+  EXPECT_EQ(cut.depth, 3 * line);
+  EXPECT_LT(all.width, cut.width);
+  EXPECT_EQ(cut.width, told.width);
+}
+
 TEST_F(markup, what_users_have_typed_into_a_box_asks_nothing_of_the_task) {
   std::string faces;
   for (int n = 0; n < 60; ++n) faces += "{{f=face" + std::to_string(n) + "}}";
