@@ -105,8 +105,10 @@ mlDMA pick_job(const std::string& text, std::uint32_t flags) {
   const auto runs_for = [&](const std::string& key) -> std::vector<pick_run> {
     return {{by_number, key, {}, takes}, {key.size() > 1 ? by_word : nullptr, key, {}, takes}};
   };
-  return list.choose_widening({current_database(), {}, add_row, {by_number, by_word}},
-                              with_star(before(text, ',')), runs_for);
+  const mlDMA chosen = list.choose_widening({current_database(), {}, add_row, {by_number, by_word}},
+                                            with_star(before(text, ',')), runs_for);
+  list.tell_if_empty();
+  return chosen;
 }
 
 }

@@ -1,5 +1,6 @@
 #include "row_list.h"
 
+#include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "keyin/keyin.h"
 
@@ -56,6 +57,15 @@ std::uint64_t row_list::choose_widening(
     from.runs = runs_for(key);
     if (key[0] == '*' || is_widest(key) || has_rows(from) || ctrlc()) return choose(from);
   }
+}
+
+// A list button types a star.
+void row_list::tell_if_empty() const {
+  const std::string_view typed = task->edit_text;
+  const bool wants_all =
+      typed.find_first_not_of('*') == typed.npos && (!typed.empty() || task->last_key == '*');
+  if (wants_all && !count() && !ctrlc() && !task->has(flag::directory_mode) && !task->has(flag::driven))
+    show_alert(alert::refusal, "There is nothing to choose from yet.");
 }
 
 std::uint64_t row_list::chosen() {

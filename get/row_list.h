@@ -42,6 +42,8 @@ class row_list {
   // The key is shortened until the runs that `runs_for` gives for it have a row.
   std::uint64_t choose_widening(pick_source, std::string key,
                                 const std::function<std::vector<pick_run>(const std::string&)>& runs_for);
+  // Behind a choice of which the caller says nothing: a list button that does nothing would seem broken.
+  void tell_if_empty() const;
   marks further_values() const { return {list.more_values[0], list.more_values[1], list.more_values[2]}; }
 
  private:

@@ -143,7 +143,9 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buf
         {text_in(r.get(), text::number), text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
          described.empty() ? get::number_of(T_ITEM, occ_value(r.get(), value::to_variety, 1)) : described});
   }
-  return list.choose();
+  const mlDMA chosen = list.choose();
+  list.tell_if_empty();
+  return chosen;
 }
 
 // The sheet of that number, else the first bill whose number begins so, else the first sheet.

@@ -77,7 +77,10 @@ mlDMA choose(const data_kind& kind, const std::string& text) {
   source.runs = runs_for(get::with_star(text.substr(0, 1)));
   const std::string key = has_rows(source) ? get::with_star(text) : "*";
   get::set_status(lookup_bit::list_shown);
-  return get::row_list(kind.heading, "", kind.columns).choose_widening(source, key, runs_for);
+  get::row_list list(kind.heading, "", kind.columns);
+  const mlDMA chosen = list.choose_widening(source, key, runs_for);
+  list.tell_if_empty();
+  return chosen;
 }
 
 mlDMA pick(const data_kind& kind, std::uint32_t flags) {

@@ -222,8 +222,7 @@ mlDMA pick_variety(const std::string& typed, const std::string& package) {
   };
   row_list list = list_of_varieties();
   const mlDMA chosen = list.choose(from);
-  // Who asked for a certain one is told so by the caller.
-  if (!list.count() && pattern == "*") show_alert(alert::refusal, "There are no varieties yet.");
+  list.tell_if_empty();
   return chosen;
 }
 

@@ -53,8 +53,9 @@ struct seed_field : seed_books {
 };
 
 TEST_F(seed_books, tell_who_wants_a_list_that_they_have_no_varieties) {
+  text_copy_max(current_pws()->edit_text, "*", 1);
   EXPECT_EQ(pick_variety("*"), 0);
-  EXPECT_EQ(shown_texts(), "There are no varieties yet.");
+  EXPECT_EQ(shown_texts(), "There is nothing to choose from yet.");
 }
 
 TEST_F(seed_field, finds_or_offers_varieties_and_lots) {
