@@ -135,7 +135,8 @@ bool may_begin_anew(py_block& b) {
 }
 
 bool has_new_record(const py_block& b, const record_buffer* employee) {
-  return b.begun_by && look_of_record(b.begun_by) != look_of_record(employee);
+  return b.begun_by && (look_of_record(b.begun_by) != look_of_record(employee) ||
+                        counted_toward_limits(b.begun_by) != counted_toward_limits(employee));
 }
 
 void take_employee(py_block& b, mlDMA name_address) {

@@ -4,7 +4,7 @@
 
 pay_state pay_state_of(const record_buffer* employee) {
   return {fixed_int(employee, emp::fixed::last_check), fixed_int(employee, emp::fixed::checks_this_month),
-          fixed_int(employee, emp::fixed::gross), look_of_record(employee)};
+          fixed_int(employee, emp::fixed::gross), look_of_record(employee), counted_toward_limits(employee)};
 }
 
 bool batch_list::create_file() {

@@ -13,6 +13,7 @@ constexpr int most_batch_lines = 50000;
 struct pay_state {
   std::int64_t last_check = 0, checks_this_month = 0, gross = 0;
   std::size_t record = 0;  // look_of_record
+  std::vector<std::int64_t> limits = {};  // counted_toward_limits
   bool operator==(const pay_state&) const = default;
 };
 pay_state pay_state_of(const record_buffer* employee);

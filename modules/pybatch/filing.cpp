@@ -308,12 +308,15 @@ void batch_filing::return_numbers() {
 // Inside the change, with the numbers locked.
 bool batch_filing::write_check(int line, paycheck& check, number_series series, std::string& why) {
   const record_ptr employee = lock_of(db, T_EMPLOYEE, check.employee);
-  const pay_state now = pay_state_of(employee.get());
+  pay_state now = pay_state_of(employee.get());
   const auto by_us = paid.find(check.employee);
   const pay_state& before = by_us == paid.end() ? (*b.list)[line].seen : by_us->second;
+  // An earlier check may have been put right: that matters where it has left too little for this one.
+  if (now.limits != before.limits && lines_over_limit(db, check, nullptr).empty()) now.limits = before.limits;
   if (now != before) {
     pay_state unpaid = now;
     unpaid.record = before.record;
+    unpaid.limits = before.limits;
     why = unpaid == before ? "the employee's record has been changed. Select him again"
                            : "has been paid or changed by somebody else";
     return false;

@@ -192,6 +192,8 @@ record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
                               const record_buffer* except = nullptr);
 // Another one when his record says anything else than it did, but for what paychecks add to it.
 std::size_t look_of_record(const record_buffer* employee);
+// What his limited deductions have come to: an earlier check that is put right may leave less for the next.
+std::vector<std::int64_t> counted_toward_limits(const record_buffer* employee);
 // He may have got a raise since the stored check was filed: the copy has again what he earned then.
 void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // By a new W-4 more or less is withheld from then on. Gives whether he has handed one in since the stored

@@ -458,14 +458,13 @@ void tell_other_states(tax_request& request, const record_buffer* employee, cons
                     .is_here = pay.state == state});
 }
 
-// Somebody may put an earlier check right, which then leaves less room for what the next one takes.
-static std::string counted_toward_limits(const record_buffer* employee) {
+std::vector<amount> counted_toward_limits(const record_buffer* employee) {
   using text = emp::text;
-  std::string counted;
+  std::vector<amount> counted;
   for (int n = 1; n <= occ_count(employee, text::deduction_limit); ++n)
     if (!text_in(employee, text::deduction_limit, n).empty() &&
         !is_leave(text_in(employee, text::deduction_type, n)))
-      counted += ' ' + std::to_string(number_in(employee, text::deduction_taken, n));
+      counted.push_back(number_in(employee, text::deduction_taken, n));
   return counted;
 }
 
@@ -486,7 +485,7 @@ std::size_t look_of_record(const record_buffer* employee) {
                          static_cast<std::size_t>(rcsize(copy.get())));
   image.remove_prefix(sizeof(record_head));
   image.remove_suffix(image.size() - (image.find_last_not_of('\0') + 1));
-  return std::hash<std::string>()(std::string(image) + counted_toward_limits(employee));
+  return std::hash<std::string_view>()(image);
 }
 
 static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {

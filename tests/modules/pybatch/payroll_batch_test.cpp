@@ -829,17 +829,23 @@ TEST_F(payroll_batch, pays_whoever_has_had_leave_put_right_while_it_was_on_the_s
       "");
 }
 
-// He owes 80.00. The batch takes the last 30.00, but June 1 already had 70.00.
+// He owes 80.00, of which June 1 took 50.00. The batch takes the last 30.00, but June 1 is put right
+// meanwhile.
 TEST_F(payroll_batch, takes_no_more_than_the_limit_when_an_earlier_check_is_put_right_meanwhile) {
-  EXPECT_EQ(company.play("open EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\nenter 80.00\npress F10\n"
+  const auto with_june_1 = [](const std::string& amount, const std::string& then, const std::string& taken) {
+    return june + "open PYBATCH\ngo NM\nenter MARCO\nopen PY\npress F2\nclick Taxes\ngo OD:1\nenter " +
+           amount + "\npress F10\nexpect NM empty\npress F9\nexpect screen PYBATCH\n" + then +
+           "close\nopen PY\npress F2\nclick Taxes\nexpect OD:1 = " + taken + "\n";
+  };
+  ASSERT_EQ(company.play("open EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\nenter 80.00\npress F10\n"
                          "expect CODE empty\nclose\ntoday 06012026\nopen PY\nenter MARCO\npress F10\n"
-                         "expect NM empty\nclose\n" +
-                         june +
-                         "open PYBATCH\ngo NM\nenter MARCO\nopen PY\npress F2\nclick Taxes\n"
-                         "expect OD:1 = 50.00\ngo OD:1\nenter 70.00\npress F10\nexpect NM empty\npress F9\n"
-                         "expect screen PYBATCH\n" +
-                         file + "message Select him again\nanswer\ngo NM\nenter MARCO\n" + filed +
-                         "open PY\npress F2\nclick Taxes\nexpect OD:1 = 10.00"),
+                         "expect NM empty"),
+            "");
+  EXPECT_EQ(company.play(with_june_1("45.00", filed, "30.00") +
+                         "press F8\nmessage Void or delete\nanswer D\n" + "expect NM empty\nclose\n" +
+                         with_june_1("70.00",
+                                     file + "message Select him again\nanswer\ngo NM\nenter MARCO\n" + filed,
+                                     "10.00")),
             "");
 }
 
