@@ -118,6 +118,18 @@ void lay_marked(report_area& area, std::string text, std::string& line) {
   line += text;
 }
 
+// The next text goes on behind this one. `marked`: it may have markup, which takes no room.
+void stay_behind(report_area& area, const std::string& text, int line, int column, bool marked,
+                 bool follows) {
+  print_state& state = area.state;
+  const std::string* const target = marked ? nullptr : line_at(area, line);
+  const int end = target ? static_cast<int>(without_trailing_blanks(*target).size()) - state.margin
+                         : column + shown_length(text);
+  state.column = static_cast<std::int16_t>(std::clamp(end, 0, INT16_MAX));
+  state.line = static_cast<std::uint16_t>(std::max(line, 0));
+  area.run->follows = {};
+  if (!text.empty() || follows) area.run->follows = {line, state.column};
+}
 }
 
 void lay_statement(report_area& area, const print_statement& s, std::string text) {
@@ -139,7 +151,7 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
             width = !in_file && (area.to_spreadsheet || area.to_csv) ? static_cast<int>(longest_marked)
                                                                      : area.line_width,
             room = width - std::max(start, 0);
-  std::string* target = room > 0 ? line_at(area, line) : nullptr;
+  std::string* const target = room > 0 ? line_at(area, line) : nullptr;
   if (target && std::ssize(text) > room) {
     text.resize(room);
     tell_too_long(area);
@@ -163,18 +175,8 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
   }
 
   area.page_blank = false;
-  if (s.stays) {
-    target = line_at(area, line);
-    const int end = marked || !target
-                        ? column + shown_length(text)
-                        : static_cast<int>(without_trailing_blanks(*target).size()) - state.margin;
-    state.column = static_cast<std::int16_t>(std::clamp(end, 0, INT16_MAX));
-    state.line = static_cast<std::uint16_t>(std::max(line, 0));
-    area.run->follows = {line, state.column};
-    if (text.empty() && !follows) area.run->follows = {};
-  } else {
-    state.column = 0;
-    state.line += !names_line;
-    area.run->follows = {};
-  }
+  if (s.stays) return stay_behind(area, text, line, column, marked, follows);
+  state.column = 0;
+  state.line += !names_line;
+  area.run->follows = {};
 }

@@ -170,14 +170,8 @@ static void select_font(PWS* task, device_context* dc, const chosen_font& f, col
     if (dc == classes[n] || (n == 0 && dc == task->buffer_dc)) task->cur_font[n] = f.made;
 }
 
-int want_font(device_context* dc, colour text, int number, std::uint32_t style, int size, int metric_key) {
-  trace_scope trace(343);
-  PWS* task = current_pws();
-  lock_scope hold(task->dc_lock);
-  if (!task->width_pct) task->width_pct = task->height_pct = task->zoom_pct = 100;
-  if (!dc) dc = task->output_dc;
-  if (!dc) return 0;
-
+// Its size, and its style. A width or height of 0 is the face's own.
+static chosen_font sized_font(PWS* task, device_context* dc, int number, std::uint32_t style, int size) {
   chosen_font f;
   f.size = static_cast<std::uint16_t>(size);
   if (printer_sizes(task, dc, number))
@@ -188,29 +182,44 @@ int want_font(device_context* dc, colour text, int number, std::uint32_t style, 
   if (!size || task->has(flag::own_font_shape) || task->has(flag::natural_width)) f.width = 0;
   if (!size && task->has(flag::own_font_shape)) f.height = 0;
   if (task->has(flag::quarter_height)) f.height = std::max<std::uint16_t>(f.height / 4, 1);
-
   if (number != font_number::standard) f.style |= style & 0x800F;
+  return f;
+}
+
+static void take_face(PWS* task, chosen_font& f, int number) {
+  if (number == font_number::kept && task->kept_font.made) {
+    const std::uint16_t told = f.size;
+    f = task->kept_font;
+    f.size = told;
+  } else if (number == font_number::another_size && task->current_font.made) {
+    put_face(f, task->current_font.face);
+  } else if (number < 64) {
+    // Left empty, the first place would go to whichever face a text names next.
+    if (!*task->face_table[0]) std::memcpy(task->face_table[0], standard_font(task).face, 31);
+    if (!*task->face_table[number]) std::memcpy(task->face_table[number], task->face_table[0], 32);
+    put_face(f, task->face_table[number]);
+  } else {
+    const chosen_font usual = standard_font(task);
+    put_face(f, usual.face);
+    if (!f.height) f.height = usual.height;
+  }
+}
+
+int want_font(device_context* dc, colour text, int number, std::uint32_t style, int size, int metric_key) {
+  trace_scope trace(343);
+  PWS* task = current_pws();
+  lock_scope hold(task->dc_lock);
+  if (!task->width_pct) task->width_pct = task->height_pct = task->zoom_pct = 100;
+  if (!dc) dc = task->output_dc;
+  if (!dc) return 0;
+
+  chosen_font f = sized_font(task, dc, number, style, size);
   if (number == font_number::as_it_is && task->current_font.made) {
     f = task->current_font;
   } else if (number == font_number::standard && !f.height && !style) {
     f = standard_font(task);
   } else {
-    if (number == font_number::kept && task->kept_font.made) {
-      const std::uint16_t told = f.size;
-      f = task->kept_font;
-      f.size = told;
-    } else if (number == font_number::another_size && task->current_font.made) {
-      put_face(f, task->current_font.face);
-    } else if (number < 64) {
-      // Left empty, the first place would go to whichever face a text names next.
-      if (!*task->face_table[0]) std::memcpy(task->face_table[0], standard_font(task).face, 31);
-      if (!*task->face_table[number]) std::memcpy(task->face_table[number], task->face_table[0], 32);
-      put_face(f, task->face_table[number]);
-    } else {
-      const chosen_font usual = standard_font(task);
-      put_face(f, usual.face);
-      if (!f.height) f.height = usual.height;
-    }
+    take_face(task, f, number);
     make_font(task, dc, f);
   }
 

@@ -163,65 +163,73 @@ struct row_giver {
     return under_heading ? whole : with_company(whole, e.company);
   }
 
-  void begin_line(int line) {
-    if (line == s.last_form_line) return;
-    s.line_flags = s.flags_of_line(line);
-    s.first_given = s.closed = false;
-  }
-
-  // Line `n`, or, for a form line that has produced none, an empty row. False: it isn't shown.
-  bool give(const line_entry& e, int n, bool filler, statement_row& row) {
+  void begin_row(const line_entry& e, statement_row& row) {
     row = {.level = static_cast<std::uint16_t>(e.level),
            .form_line = static_cast<std::uint16_t>(e.form_line),
            .parent = e.parent};
     put_company(e.company, row.company, row.short_company);
     row.database = s.companies[s.several ? std::max(e.company, 1) : 1].db;
     row.amounts.resize(s.amount_columns);
-    begin_line(e.form_line);
+    if (e.form_line != s.last_form_line) {
+      s.line_flags = s.flags_of_line(e.form_line);
+      s.first_given = s.closed = false;
+    }
     row.line_flags = s.line_flags;
-    const std::uint32_t told = line_letter::plain | line_letter::formula;
-    if ((filler && !(s.line_flags & told)) || s.line_flags & line_letter::hidden) return false;
+  }
+
+  // The rules behind a form line whose last row isn't shown. False: it has none, or has them already.
+  bool give_rules(statement_row& row) {
+    row.after = after(s.line_flags);
+    row.flags = row_flag::formula_line;
+    row.kind = statement_row::only_rules;
+    return !std::exchange(s.closed, true) && row.after && s.first_given;
+  }
+
+  // `next` is the line that will be seen behind it; `ends`: its form line has no more.
+  void put_marks(statement_row& row, int next, bool ends, bool is_centre) {
+    const bool is_new = !s.first_given;
+    row.flags = flags_of(row, next, ends, is_centre);
+    if (is_new) row.before = before(s.line_flags);
+    if (ends && !std::exchange(s.closed, true))
+      row.after = after(s.line_flags);
+    else if (level_at(next) < row.level)
+      row.after = marks(s.line_flags, {line_letter::blank_below, line_letter::rule_below});
+  }
+
+  // Line `n`, or, for a form line that has produced none, an empty row. False: it isn't shown.
+  bool give(const line_entry& e, int n, bool filler, statement_row& row) {
+    begin_row(e, row);
+    const bool tells_itself = s.line_flags & (line_letter::plain | line_letter::formula);
+    if ((filler && !tells_itself) || s.line_flags & line_letter::hidden) return false;
     if (!filler && give_heading(n, row)) {
       if (!s.first_given) row.before = before(s.line_flags);
       s.first_given = true;
       s.last_form_line = e.form_line;
       row.indent = std::max(row.level - 1, 0);
-      --s.cursor;
+      --s.cursor;  // the line itself is still to come
       return true;
     }
 
     if (!filler)
       for (int c = 0; c < s.amount_columns; ++c) row.amounts[c] = s.amounts[c][n];
-    const bool may_hide = !filler && !(s.line_flags & told) && is_empty(n) &&
-                          (hides_empty(s.line_flags) || is_centre_of_heading(n));
+    const bool may_hide =
+        !filler && !tells_itself && is_empty(n) && (hides_empty(s.line_flags) || is_centre_of_heading(n));
     const bool by_centre = !filler && e.centre && s.sums_centres(e.form_line);
     const bool alone = !filler && !by_centre && stands_alone(e);
     if (alone) s.line_flags |= line_letter::grouped;
+    const bool is_grouped = s.line_flags & line_letter::grouped;
     const int next = next_shown(n, e.level, s.line_flags);
-    const bool ends =
-        line_at(next) != e.form_line ||
-        (line_at(n + 2) != e.form_line && e.level > level_at(next) && s.line_flags & line_letter::grouped);
-    const bool sum_left_out = line_at(next) != e.form_line && e.form_line == s.last_form_line &&
-                              s.line_flags & line_letter::grouped;
-    if (sum_left_out || (may_hide && ends)) {
-      row.after = after(s.line_flags);
-      row.flags = row_flag::formula_line;
-      row.kind = statement_row::only_rules;
-      return !std::exchange(s.closed, true) && row.after && s.first_given;
-    }
+    const bool is_last = line_at(next) != e.form_line;
+    const bool ends = is_last || (is_grouped && line_at(n + 2) != e.form_line && e.level > level_at(next));
+    const bool sum_left_out = is_last && is_grouped && e.form_line == s.last_form_line;
+    if (sum_left_out || (may_hide && ends)) return give_rules(row);
     const bool is_centre = e.centre && e.centre != all_centres;
     if (may_hide || (by_centre && is_centre && s.is_in_sum(e) && is_empty(n)) ||
         (s.line_flags & line_letter::only_sum && !ends && !(is_centre && s.has_letter(e.form_line, 'W'))))
       return false;
 
-    const bool is_new = !s.first_given;
     row.record = filler ? 0 : is_centre && e.centre != no_centre ? e.centre : e.account;
-    row.flags = flags_of(row, next, ends, is_centre);
-    if (is_new) row.before = before(s.line_flags);
-    if (ends && !std::exchange(s.closed, true))
-      row.after = after(s.line_flags);
-    else if (level_at(next) < e.level)
-      row.after = marks(s.line_flags, {line_letter::blank_below, line_letter::rule_below});
+    put_marks(row, next, ends, is_centre);
     row.caption = caption_of(e, row);
     row.total_follows = !filler && comes_before_total(n);
     const bool under_account = is_centre && !alone && !(s.line_flags & line_letter::only_sum);
