@@ -127,6 +127,31 @@ std::map<std::uint16_t, lot_move> by_day(const std::vector<lot_line>& lines, con
   return parts;
 }
 
+// The next count of that place had found as much more, or less: it goes back then.
+bool post_found(int db, const lot_count& c, const lot_then& then, const counted_seed& back, lot_move found) {
+  const record_ptr defaults(rcone(db, defaults::record));
+  const mlDMA offset =
+      occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
+  const bool whole_day = c.day < today();
+  const known_to_count known{moved_until_count(then.lines, found.place, c.day, whole_day) + found.quantity,
+                             whole_day};
+  const auto post_on = [&](std::uint16_t day, const lot_move& part) {
+    return post_lot_entry(db, {.kind = entry_of::count,
+                               .day = day,
+                               .moved = part,
+                               .against = {offset},
+                               .known = day == c.day ? std::optional(known) : std::nullopt});
+  };
+  for (const auto& [day, part] : by_day(then.lines, found, c.day, back))
+    if (!post_on(day, part)) return false;
+  if (!found.quantity) return true;
+  const std::uint16_t next = next_count(then.later, found.place);
+  if (!next) return clear_empty_lot(db, c.lot, c.day);
+  found.quantity = -found.quantity;
+  for (amount& cents : found.cents) cents = -cents;
+  return post_on(next, found);
+}
+
 bool is_worth_its_documents(int db, mlDMA lot) {
   const seed_goods goods(lot, db);
   return !stock_of(goods) || worth_when_followed(db, lot) == total(worth_of_stock(goods));
@@ -162,29 +187,8 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   const counted_seed back = counted_so_far(then.lines).take_back(m.quantity);
   m.cents = then.worth_of_found(seed_goods(r.get()), m.quantity, back);
   const bool was_right = back.quantity && is_worth_its_documents(db, c.lot);
-
-  const record_ptr defaults(rcone(db, defaults::record));
-  const mlDMA offset =
-      occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
-  const bool whole_day = c.day < today();
-  const known_to_count known{moved_until_count(then.lines, place, c.day, whole_day) + m.quantity, whole_day};
-  const auto post_on = [&](std::uint16_t day, const lot_move& part) {
-    return post_lot_entry(db, {.kind = entry_of::count,
-                               .day = day,
-                               .moved = part,
-                               .against = {offset},
-                               .known = day == c.day ? std::optional(known) : std::nullopt});
-  };
-  for (const auto& [day, part] : by_day(then.lines, m, c.day, back))
-    if (!post_on(day, part)) return false;
-  if (!m.quantity) return true;
-  const std::uint16_t next = next_count(then.later, place);
-  if (next) {
-    m.quantity = -m.quantity;
-    for (amount& cents : m.cents) cents = -cents;
-  }
-  if (next ? !post_on(next, m) : !clear_empty_lot(db, c.lot, c.day)) return false;
-  if (!was_right || is_worth_its_documents(db, c.lot)) return true;
+  if (!post_found(db, c, then, back, m)) return false;
+  if (!m.quantity || !was_right || is_worth_its_documents(db, c.lot)) return true;
   const std::vector<followed_line> lines = lines_that_follow(db, c.lot);
   result.found_at_former_cost = !may_follow_now(db, lines);
   return result.found_at_former_cost || correct_followers(db, c.lot, lines);

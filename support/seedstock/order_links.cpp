@@ -416,12 +416,27 @@ double taken_from(int db, const record_buffer* order, const matched_line& line) 
   return std::round(all * quantity_one) / quantity_one;
 }
 
-bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
+// What the stored version has drawn goes back, and the new one draws. One of the two may be missing.
+struct redrawing {
+  redrawing(drawing&, const record_buffer* stored, record_buffer* now);
+  void give_back();
+  void pass_shipped_on();
+  std::set<mlDMA> draw();  // gives the orders from which it draws
+
+  drawing& d;
+  const record_buffer* stored;
+  record_buffer* now;
   const bool drew = draws(stored), draws_now = draws(now);
   const int lines = now ? occ_count_values(now, value::source) : 0;
-  std::map<int, int> former;     // of lines that go on
-  std::map<int, int> corrected;  // of those that have another source now
-  std::set<int> kept;            // stored lines that stay as they were
+  std::map<int, int> former;             // of lines that go on
+  std::map<int, int> corrected;          // of those that have another source now
+  std::set<int> kept;                    // stored lines that stay as they were
+  std::map<int, served> left;            // of stored lines: what stays taken
+  std::map<int, double> shipped_before;  // of corrected lines
+};
+
+redrawing::redrawing(drawing& all, const record_buffer* filed, record_buffer* after)
+    : d(all), stored(filed), now(after) {
   for (const auto& [n, before] : continued_lines(stored, now)) {
     const mlDMA was = occ_value(stored, value::source, before), is = occ_value(now, value::source, n);
     if (was != is) {
@@ -431,10 +446,10 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     former[n] = before;
     if (drew && draws_now && drawing_of(stored, before) == drawing_of(now, n)) kept.insert(before);
   }
+}
 
+void redrawing::give_back() {
   for (int n = d.shipped && d.shipped->is_back ? lines : 0; n; --n) d.has_drawn(now, n);
-
-  std::map<int, served> left;  // of stored lines: what stays taken
   for (int n = 1; stored && n <= occ_count_values(stored, value::source); ++n) {
     const mlDMA from = occ_value(stored, value::source, n);
     if (!from) continue;
@@ -445,7 +460,10 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     if (was.closed) was.quantity = 0;  // its rest went back when it was closed
     left[n] = d.give_back(from, was, left[n]);
   }
-  std::map<int, double> shipped_before;
+}
+
+// What was delivered of a line counts for its new source.
+void redrawing::pass_shipped_on() {
   for (const auto& [n, before] : corrected) {
     matched_line line = line_in(stored, before);
     served shipped = std::exchange(left[before], {});
@@ -457,21 +475,31 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     }
     shipped_before[n] = in_unit_of(line_in(now, n), line, shipped, d.db).quantity;
   }
+}
 
-  std::set<mlDMA> still_drawn_from;
+std::set<mlDMA> redrawing::draw() {
+  std::set<mlDMA> sources;
   for (int n = 1; n <= lines; ++n) {
     const mlDMA from = occ_value(now, value::source, n);
     if (!from) continue;
     const served before =
         former.contains(n) ? in_unit_of(line_in(now, n), line_in(stored, former[n]), left[former[n]], d.db)
                            : served{};
-    if (draws_now) still_drawn_from.insert(from);
+    if (draws_now) sources.insert(from);
     if (draws_now && !(former.contains(n) && kept.contains(former[n])))
       d.draw(now, n, before, shipped_before[n]);
     else if (!d.is_trial)
       occ_put_text2(now, text::drawn, n, text_of(before).c_str());
   }
-  return d.is_trial || d.finish(still_drawn_from);
+  return sources;
+}
+
+bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
+  redrawing r(d, stored, now);
+  r.give_back();
+  r.pass_shipped_on();
+  const std::set<mlDMA> sources = r.draw();
+  return d.is_trial || d.finish(sources);
 }
 
 std::string question_about(const record_buffer* wanted, const record_buffer* offered) {
