@@ -11,6 +11,7 @@
 #include "prompt_entry.h"
 #include "record/record.h"
 #include "screen/choices.h"
+#include "screen/painter.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
@@ -219,7 +220,7 @@ static bool grow(editing& e) {
   const char* const picture = occ_text(task->screen_record, 43, field);
   if (!*picture || *picture == 0xFF) return false;
   occ_put_text2(0, field, line_of(task, in), in.text);
-  display_prompt(0x40B);
+  display_prompt(paint::label | paint::data | paint::current | paint::enlarged);
   if (task->big_prompt != field) return false;
   text_copy_max(e.block.big_picture, picture, sizeof e.block.big_picture - 1);
   in.picture = e.block.big_picture;

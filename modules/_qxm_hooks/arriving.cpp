@@ -12,6 +12,7 @@
 #include "modules/document/typed.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
+#include "popups.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
@@ -199,8 +200,9 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
     if (const std::string& text = r.text(t.sent); !text.empty() || !ko.is_typed(t.label))
       ko.put_quietly(t.label, text.empty() ? usual_text(t.stored) : text);
   char letters[64];
-  const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str())) & 0x180;
-  ko.put("FL", flags_to_text(flags, letters));
+  constexpr std::uint32_t by_marketer = printed_once::item_labels | printed_once::box_labels;
+  const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str()));
+  ko.put("FL", flags_to_text(flags & by_marketer, letters));
   ko.put_whole("CO", r.whole(sent_order::notes));
 }
 

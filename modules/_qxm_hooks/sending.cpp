@@ -298,8 +298,8 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
   to.put(sent_order::freight_terms, 1, o.text(ko::text::column_0));
   to.put(sent_order::label_text, 1, text_in(answers, send_popup::label_text));
   to.put(sent_order::flags, 1,
-         std::to_string((says_no(send_popup::prints_upc_labels) ? 0x80 : 0) |
-                        (says_no(send_popup::prints_box_labels) ? 0x100 : 0)));
+         std::to_string((says_no(send_popup::prints_upc_labels) ? printed_once::item_labels : 0) |
+                        (says_no(send_popup::prints_box_labels) ? printed_once::box_labels : 0)));
   to.put_whole(sent_order::notes, occ_text(answers, send_popup::notes, 0));
   for (std::size_t n = 0; n < lines.from.size(); ++n) {
     const int from = lines.from[n], line = static_cast<int>(n) + 1;

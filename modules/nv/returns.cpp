@@ -346,7 +346,10 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
       for (const get::stock_entry& part : taken.parts) {
         const auto since = cost_since(item.get(), part, until);
         if (!since && taken.item != g[0]) continue;  // a kit's component that came so long ago
-        if (!since) own.sold_early += part.quantity, own.is_told = false;
+        if (!since) {
+          own.sold_early += part.quantity;
+          own.is_told = false;
+        }
         own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
       }
     }
@@ -472,10 +475,13 @@ int credited_parts::take(const nv_block& m, const goods_back& back) {
     return 8 * same_marks + 4 * (back.department && department_of_line(line) == back.department) +
            2 * (part.quantity >= back.quantity) + (price_on_screen(m, part.price) == back.price);
   };
-  int best = 0;
-  for (int most = -1; const auto& [line, part] : left) {
+  int best = 0, most = -1;
+  for (const auto& [line, part] : left) {
     if (!back.item || occ_value(sold, nv::value::item, line) != back.item) continue;
-    if (const int fits = likely(line, part); fits > most) most = fits, best = line;
+    const int fits = likely(line, part);
+    if (fits <= most) continue;
+    most = fits;
+    best = line;
   }
   if (best) left[best].quantity -= back.quantity;
   return best;

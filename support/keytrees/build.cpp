@@ -1,4 +1,5 @@
 // Building an index from the records of its table, and temporary indexes.
+#include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "keytrees.h"
 #include "record/databases.h"
@@ -100,7 +101,7 @@ mem_block* ixbuild(int database, int table, record_buffer* definition, int numbe
     index_of(get_global_record()->slots[database].dd_index[number]).root = index.root;
   else if (index.root != old_root)
     occ_put_value(definition, 11, number, index.root);
-  if (unreadable) report(0x2800000, "%d records can't be read, table=%s", unreadable, name);
+  if (unreadable) report(alert::in_log, "%d records can't be read, table=%s", unreadable, name);
   return handle;
 }
 
