@@ -179,6 +179,7 @@ bool check_sheet(document_block& b) {
   empty_needless_rests(m);
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
+  if (!m.doc_address) price_loads_anew(m);
   if (m.changed) renew_figures(m);  // the last field was left by F10
   if (!has_work(m)) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") &&

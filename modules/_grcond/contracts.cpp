@@ -429,6 +429,13 @@ void price_loads(const sheet_block& m, const std::vector<int>& lines) {
   for (const int n : lines) m.to.put_cost(cost_from_grower(m, m.to, n, m.at.contract.link()), n);
 }
 
+void price_loads_anew(const sheet_block& m) {
+  std::vector<int> untold;
+  for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
+    if (m.to.item.link(n) && !is_told_of_load(m, m.to.cost, n)) untold.push_back(n);
+  price_loads(m, untold);
+}
+
 std::string package_in_contract(const sheet_block& m, mlDMA variety) {
   const packing told = place_in_contract(m, variety, m.at.contract.link());
   return told_packing(told, {variety, m.database}, "L", false).package;

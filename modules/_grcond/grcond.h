@@ -273,6 +273,8 @@ double cost_from_grower(const sheet_block&, const sheet_fields&, int line, mlDMA
 // Those that cost what the contract says: they follow when it is another one.
 std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
+// All whose price nobody has told: others may have come into their lots since they were typed.
+void price_loads_anew(const sheet_block&);
 // By which growers mark their loads: all, or those that tell of the lot before
 void put_ip_codes(const sheet_block&, bool all, const seed_goods& lot_before, const seed_goods& lot);
 void put_missing_codes(const sheet_block&);

@@ -338,6 +338,26 @@ TEST_F(seed_plant, has_a_load_that_is_left_alone_in_its_lot_cost_what_its_contra
   EXPECT_EQ(company.check(), "");
 }
 
+// Another window has the first load's contract put right, from 8.50 to 9.00, while two others are typed.
+TEST_F(seed_plant, has_loads_cost_what_their_lot_does_when_they_are_filed) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto contract = [](const char* grower, const char* price) {
+    return std::string("enter ") + grower + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
+           "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("HOLM", "8.50") +
+                         contract("MERCER", "9.00") +
+                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\n"
+                         "expect GC empty\nenter 3002 | WHT88.W3 | 10000 | 4000\ngo GW:2\n"
+                         "enter 10000 | 4000\nexpect AT:2 = 0.1417\nopen RECEIVER\ngo PN\nenter R701\n"
+                         "expect @ = Select:\ngo GC\nenter 3002\nexpect AT:1 = 0.1500\npress F10\n"
+                         "expect GC empty\npress F9\npress F10\nexpect GC empty\npress F9\n" +
+                         lot_is("WHT88.W3", "18000.0000", "0.1500")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels at 8.50 and a bill for extras lie there when as much comes for what the lot costs.
 TEST_F(seed_plant, has_a_load_follow_a_bill_of_the_same_day_that_is_put_right) {
   ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
