@@ -620,8 +620,10 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
-  if (by_mistake && typed->empty()) {
+  const bool is_filed =
+                 m.doc_address && occ_locate_value(m.working_record, value::source, m.at.source.link(line)),
+             is_from_one = !m.at.source_line.empty(line), by_mistake = !m.doc_address && is_from_one;
+  if (is_from_one && !is_filed && typed->empty()) {
     if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     take_agreement(m, line);
     add_up_order(m);

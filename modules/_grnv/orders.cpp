@@ -549,7 +549,9 @@ int order_field() {
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
     return 0;  // what is filed has been shipped from it
-  if (by_mistake && typed.empty() && !m.doc_address) {
+  const bool is_filed =
+      m.doc_address && occ_locate_value(m.working_record, seed_invoice::value::order, before.former);
+  if (by_mistake && typed.empty() && !is_filed) {
     if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     m.at.agreement.put("", line);
     renew_fees(m, line);

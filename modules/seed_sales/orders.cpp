@@ -514,12 +514,12 @@ static bool take_typed_price_back(const seed_sale_block& m, int line) {
   return true;
 }
 
-static record_ptr leave_with_line(seed_sale_block& m, int line) {
+static void leave_with_line(seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   const amount stands = exact_price(m, line);
   const bool costs_as_agreed = stands && from && stands == price_in_order(m, line);
   drop_discounts_from(m, m.at.source.link(line), line);
-  record_ptr left = untie_order(m, line);
+  untie_order(m, line);
   if (from && m.at.item.link(line)) {
     if (m.at.account.account(line) == account_taken(m, order.get(), from)) {
       m.at.account.put_account({}, line);
@@ -529,7 +529,6 @@ static record_ptr leave_with_line(seed_sale_block& m, int line) {
     if (!take_typed_price_back(m, line) && costs_as_agreed) leave_agreed_price(m, line);
     take_customers_discount(m, line);
   }
-  return left;
 }
 
 // A mix leaves its order with its components: from the last one up to the mix itself.
@@ -542,10 +541,9 @@ static std::vector<int> lines_that_leave(const seed_sale_block& m, mlDMA order, 
 }
 
 record_ptr leave_order(seed_sale_block& m, int line) {
-  record_ptr left;
-  for (const int leaving : lines_that_leave(m, m.at.source.link(line), line))
-    left = leave_with_line(m, leaving);
-  return left;
+  const mlDMA order = m.at.source.link(line);
+  for (const int leaving : lines_that_leave(m, order, line)) leave_with_line(m, leaving);
+  return occ_locate_value(0, m.at.source, order) ? nullptr : read_of(m.database, T_SEED_ORDER, order);
 }
 
 void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
@@ -557,7 +555,8 @@ void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
-  give_way(at.price, to);
+  take_price_of_amount(line_figures_of(m), to);
+  if (is_typed(at.price, to)) set_aside(at.price, to);
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);
@@ -587,6 +586,8 @@ void name_source(const seed_sale_block& m, const record_buffer* order, int from,
   const std::string number = text_in(order, text::line_number, from);
   m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
+  if (has_given_way(m.at.price, to))
+    mark_typed(m.at.source, to);  // what is typed from now on isn't the cause
 }
 
 static double share_taken(const seed_sale_block& m, const line_source& source, int line) {

@@ -107,8 +107,8 @@ int line_outside_mix(const seed_sale_block&, const record_buffer* order, int fro
 // currency, with 10 decimals. 0: that one has other seed.
 amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
 amount price_in_invoice(const seed_sale_block&, int line, const record_buffer* invoice, int from);
-// The line of a new document isn't from its order after all. Both give the order when no line is from that
-// any more: the head has to forget it, too.
+// The line isn't from its order after all, and was never filed so. Both give the order when no line is from
+// that any more: the head has to forget it, too.
 record_ptr leave_order(seed_sale_block&, int line);   // it is sold as if it had been typed
 record_ptr untie_order(seed_sale_block&, int line);   // it is about to go
 void leave_filed_order(const seed_sale_block&, mlDMA order, int line);  // of a stored document: prices stay

@@ -87,7 +87,8 @@ void amount_typed(seed_sale_block& m, int line) {
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
   if (!is_emptied) give_way(at.price, at.amount, line);
-  if (is_emptied && take_back(at.price, line)) {
+  const bool costs_as_ordered = has_given_way_before(at.price, at.source, line);
+  if (is_emptied && !costs_as_ordered && take_back(at.price, line)) {
     at.exact_price.put("", line);
     keep_twin(m, at.price, line);
   } else if (is_emptied && is_typed_itself(at.price, at.amount, line)) {

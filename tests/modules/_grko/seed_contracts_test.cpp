@@ -14,6 +14,15 @@ TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
       "");
 }
 
+TEST_F(seed_desk, leaves_a_filed_order_as_it_was_when_a_contract_is_named_there_by_mistake) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | WHT88\ngo TE\n"
+                         "enter NET 15\npress F10\nexpect NA empty\nenter LINDEN\ngo OQ:1\nenter 10 | WHT88\n"
+                         "go UP:1\nenter 20\npress F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"
+                         "click Shipping\ngo CS:1\nenter 26001\nexpect TE = NET 15\ngo CS:1\n"
+                         "press Delete Enter\nexpect GT = 200.00\nexpect TE = NET 30\n"),
+            "");
+}
+
 // The corn that was typed gave way to all the soybeans of the wrong contract. Whoever has ordered all that
 // the right one had can come back to it.
 TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_named) {

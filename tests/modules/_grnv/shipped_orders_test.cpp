@@ -325,6 +325,24 @@ TEST_F(seed_counter, charges_the_price_that_was_typed_before_a_wrong_order) {
             "");
 }
 
+// It costs 151.00 as ordered.
+TEST_F(seed_counter, charges_what_the_order_says_when_an_amount_beside_it_was_a_mistake) {
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\n"
+                 "go UP:1\nenter 20\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo AM:1\n"
+                 "enter 99\ngo AM:1\npress Delete Tab\nexpect GT = 151.00\n"),
+            "");
+}
+
+TEST_F(seed_counter, leaves_a_filed_invoice_as_it_was_when_an_order_is_named_there_by_mistake) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\ngo TE\nenter NET 15\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\n"
+                 "go UP:1\nenter 20\npress F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"
+                 "click Shipping\ngo KO:1\nenter 26001\nexpect TE = NET 15\ngo KO:1\n"
+                 "press Delete Enter\nexpect GT = 200.00\nexpect TE = NET 30\n"),
+            "");
+}
+
 // A contract has the same corn twice, at two prices, and says nothing of lots.
 TEST_F(seed_counter, ships_from_the_line_of_the_contract_that_it_names) {
   EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210 | 50 | CRN4210\n"
