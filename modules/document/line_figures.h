@@ -5,8 +5,7 @@
 //   item or told how many there are, it is for all of them: it holds, however many are typed then. For goods
 //   that come back (a quantity below 0) it is given back.
 // - What was emptied was never typed: what had given way to it is back, for as many goods as there are by
-// then,
-//   or else the usual.
+//   then, or else the usual.
 //
 //   const conversion stays_his(amount_on_line(f), line);
 //   const amount for_all = amount_for_all(f, line);

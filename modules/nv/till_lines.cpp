@@ -134,7 +134,8 @@ void take_sale_discount(nv_block& m, int line) {
 
 // The clerk has emptied it: the price or discount that it had made goes, too.
 void take_amount_back(nv_block& m, int line) {
-  const bool has_own_price = !has_price_by_level(m, line) && take_back(m.at.price, line);
+  forget_agreed(m, m.at.line_amount, line);
+  const bool has_own_price = !has_given_way_to_level(m, m.at.price, line) && take_back(m.at.price, line);
   if (!has_own_price) take_back_price_of_amount(m, line);
   if (has_typed_amount(m, line)) {
     forget_typed_amount(m, line);
@@ -220,7 +221,9 @@ void new_price_typed(nv_block& m, int line) {
   const agreed before = how_agreed(m.at.price, line);
   forget_typed_amount(m, line);
   mark_agreed(m.at.price, line);
-  if (m.at.price.empty(line)) put_usual_price(m, before, line);
+  if (!m.at.price.empty(line)) return;
+  forget_agreed(m, m.at.price, line);
+  put_usual_price(m, before, line);
 }
 
 void quantity_typed(nv_block& m, int line) {
@@ -245,13 +248,14 @@ bool settle_column(nv_block& m, int line) {
   const line_figures figures = line_figures_of(m);
   const conversion stays_his(amount_on_line(figures), line);
   const amount for_all = amount_for_all(figures, line);
-  const bool goes_by_amount = at.price.is_current() && goes_by_amount_again(figures, line);
+  bool goes_by_amount = at.price.is_current() && goes_by_amount_again(figures, line);
   if (at.price.is_current() && !goes_by_amount) new_price_typed(m, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) quantity_typed(m, line);
   if (at.price_code.is_current()) {
-    const bool busy = std::exchange(m.line_busy, true);
+    const bool busy = std::exchange(m.line_busy, true), waits = has_given_way(at.line_amount, line);
     price_code_typed(m, line);
+    goes_by_amount = waits && !has_given_way(at.line_amount, line);
     m.line_busy = busy;
   }
   if (is_charged_with_kit(m, line)) {

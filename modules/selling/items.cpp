@@ -51,6 +51,7 @@ static void take_item_off(sale_block& m, int line) {
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
   PWS* task = current_pws();
+  take_price_of_amount(line_figures_of(m), line);
   if (m.at.item.link(line)) note_agreed(m, line);
   found_item found;
   marks& of = found.of;
@@ -103,7 +104,6 @@ static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
 }
 
 int take_item(sale_block& m, const found_item& found, int line) {
-  take_price_of_amount(line_figures_of(m), line);
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (const mlDMA former = m.at.item.link(line); former && former != found.address) {

@@ -289,7 +289,7 @@ void price_typed(sale_block&, int line);
 void put_usual_price(sale_block&, agreed before, int line);
 // The price that the clerk had typed before something else changed it (typed.h). False: there was none.
 bool take_price_back(sale_block&, int line);
-bool has_price_by_level(const sale_block&, int line);  // which was typed after a price
+bool has_given_way_to_level(const sale_block&, field told, int line);  // a price or amount typed before that
 // A price that includes the components of a kit, or a line's own. Others are added up.
 bool has_one_price(const sale_block&, int line);
 void amount_typed(sale_block&, int line);

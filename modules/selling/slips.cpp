@@ -268,8 +268,18 @@ void note_agreed_code(sale_block& m, int line) {
   if (!note || !awaits_code(m, *note, line)) note_agreed(m, line);
 }
 
+// A line that has gone wrong still knows the item that stood there first.
+static void forget_price(agreed_line& note) {
+  if (note.since == note.item)
+    note.line = 0;
+  else
+    note.item = 0;
+}
+
 void forget_agreed(sale_block& m, field emptied, int line) {
   agreed_line* const note = note_of(m, line);
+  const bool is_of_other_item = note && note->item != m.at.item.link(line);
+  if (is_of_other_item && emptied != m.at.taxable) forget_price(*note);
   if (!note || !awaits_code(m, *note, line)) return;
   if (emptied == m.at.taxable)
     note->taxable = 0;
@@ -290,16 +300,8 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   return is_charged;
 }
 
-// Another customer has another price. A line that has gone wrong still knows the item that stood there first.
-static void forget_price(agreed_line& note) {
-  if (note.since == note.item)
-    note.line = 0;
-  else
-    note.item = 0;
-}
-
-// A stored document keeps its prices; on a new one what the clerk has typed stays. A discount that nobody has
-// typed is one that another customer may not have.
+// A stored document keeps its prices; on a new one what the clerk has typed stays. Another customer has
+// another price otherwise, and may not have a discount that nobody has typed.
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
     if (!m.doc_address && !is_typed_price(note)) forget_price(note);

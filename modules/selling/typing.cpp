@@ -85,7 +85,8 @@ void put_usual_price(sale_block& m, agreed before, int line) {
 
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  if (was_edited() && goes_by_amount_again(line_figures_of(m), line)) {
+  const bool goes_by_level = has_given_way_to_level(m, at.line_amount, line);
+  if (was_edited() && !goes_by_level && goes_by_amount_again(line_figures_of(m), line)) {
     count_as_one(m, line);
     return amount_typed(m, line);
   }
@@ -121,8 +122,8 @@ bool take_price_back(sale_block& m, int line) {
   return true;
 }
 
-bool has_price_by_level(const sale_block& m, int line) {
-  return m.at.item.link(line) && has_given_way_before(m.at.price, m.at.price_code, line);
+bool has_given_way_to_level(const sale_block& m, field told, int line) {
+  return m.at.item.link(line) && has_given_way_before(told, m.at.price_code, line);
 }
 
 // An amount that is emptied follows from the price again. What it had made of that goes, too.
@@ -131,7 +132,8 @@ static void forget_price_of_amount(sale_block& m, int line) {
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  if (has_price_by_level(m, line) || !take_price_back(m, line)) put_usual_price(m, before, line);
+  if (has_given_way_to_level(m, m.at.price, line) || !take_price_back(m, line))
+    put_usual_price(m, before, line);
 }
 
 void amount_typed(sale_block& m, int line) {
@@ -188,6 +190,8 @@ static void take_told_back(sale_block& m, int line) {
   if (!m.at.item.link(line)) return;
   if (has_given_way_after(m.at.line_amount, m.at.price, line)) {
     take_back(m.at.line_amount, line);
+    const bool at_till = m.at.line_discount;
+    if (at_till) return;  // which makes a discount of it
     keep_twin(m, m.at.line_amount, line);
     calculate_line(m, line);
     mark_agreed(m.at.price, line);

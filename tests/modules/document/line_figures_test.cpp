@@ -79,6 +79,8 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
                                                            {"Q10 IRAKE A99.99 LA A L", "185.00"},
                                                            {"Q10 IRAKE P9 A99.99 LA L A", "90.00"},
                                                            {"Q10 IRAKE P9 LC A44 A", "175.00"},
+                                                           {"Q10 IRAKE A31 LC P5 P", "175.00"},
+                                                           {"Q3 IRAKE A99 P20 P F IHOSE", "99.00"},
                                                            {"Q3 IRAKE LA A31 P5 P L", "31.00"},
                                                            {"IRAKE A31 LA Q3 L", "93.00"}};
   std::string script = "pass Abandon | Y\n";
@@ -87,6 +89,14 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
       script += std::string("open ") + s.opened + "\n" + typed_on(s, steps) + "expect " + s.amount +
                 ":1 = " + amount + "\npress F6 F9\n";
   EXPECT_EQ(sample_company("").play(script, "ANNA"), "");
+}
+
+// There an amount below the goods' worth is a discount.
+TEST(line_of_a_sale_at_the_till, comes_to_what_was_typed_without_a_mistaken_price_level) {
+  EXPECT_EQ(sample_company("").play(std::string("pass Abandon | Y\nopen ") + screens[8].opened + "\n" +
+                                        typed_on(screens[8], "Q10 IRAKE A31 LA L") + "expect AM:1 = 31.00\n",
+                                    "ANNA"),
+            "");
 }
 
 // 3.10 for each
