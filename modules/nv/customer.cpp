@@ -227,10 +227,11 @@ void ship_to_left(nv_block& m) {
     }
   } else {
     const field chosen{current_pws()->curprompt};
+    const int line = std::max<int>(current_pws()->curline, 1);  // also who ships it, at floral firms
     const bool listed = star_typed();
     const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
     if (listed && !found) return take_star_back(m);
-    chosen.put_link(found);
+    chosen.put_link(found, line);
     if (chosen != m.at.ship_to) return;
   }
   look_up_tax(m);

@@ -36,6 +36,13 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
   EXPECT_FALSE(posted.contains("1050"));  // the card has got its money back
 }
 
+TEST_F(florist, keeps_who_ships_each_line) {
+  EXPECT_EQ(company.play("open NV\nenter GROVE\ngo IN:1\nenter SUNRISE\ngo IN:2\nenter MUM-WHT\n"
+                         "click Nurseries\ngo XD:1\nenter 03\ngo XD:2\nenter 02\npress F10\n"
+                         "expect @ = Add:\npress F2\nexpect XD:1 = 03\nexpect XD:2 = 02\n"),
+            "");
+}
+
 // 4.8 roses at 4.90, 4.8 carnations at 3.00, 7.2 ruscus at 2.00, sleeves at 0.08 and food at 0.03.
 TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
   EXPECT_EQ(
