@@ -83,6 +83,12 @@ tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
   return load_tax_tables(db, (check.state.empty() ? company_state : check.state).c_str());
 }
 
+static bool year_is_over(const paycheck& check, const pay_rules& rules) {
+  const std::string reposted =
+      text_in(rules.company, defaults::text::settings, defaults::settings::totals_reposted);
+  return reposted.size() == 8 && year_of(check.check_day) < num_text_to_long(reposted.c_str() + 4);
+}
+
 static tax_request request_for(const paycheck& check, const pay_rules& rules, const record_buffer* employee,
                                int n) {
   const payroll_tax_data& kind = payroll_tax_table[n];
@@ -95,6 +101,7 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
   if (own_total.width) request.ytd_amount = total_of(employee, own_total);
   if (n != FC3 && kind.employer_total.width) request.ytd_employer = total_of(employee, kind.employer_total);
   request.check_day = check.check_day;
+  request.year_is_over = year_is_over(check, rules);
   request.employee = employee;
   request.batch = rules.batch;
   return request;

@@ -523,17 +523,15 @@ expect LAST:1 empty)")),
   EXPECT_EQ(payroll_year(company.open()), 2027);
 }
 
-// Dana's first check of 2026 had used up the 7,000.00 that federal unemployment counts.
+// Dana's first check of 2026 had used up the 7,000.00 that federal unemployment counts, and 100,000.00 of the
+// 184,500.00 for Social Security, which has 25,500.00 to catch up with: more than twice the last check.
 TEST_F(payday, the_last_check_of_a_year_that_is_over_pays_the_taxes_that_a_voided_one_leaves) {
   enter_rates_of("2027");
-  EXPECT_EQ(checked(company.play("pass already paid\n" + june + "open PY\nenter DANA\n" +
-                                 retyped("RT:1", "8,000.00") +
-                                 R"(press F10
-expect @ = Add:
-enter DANA
-press F10
-expect @ = Add:
-close
+  std::string paid;
+  for (const auto& [day, salary] :
+       {std::pair{"04152026", "100,000.00"}, {"05152026", "100,000.00"}, {"06152026", "10,000.00"}})
+    paid += "enter DANA\n" + retyped("DT", day) + retyped("RT:1", salary) + "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play("pass already paid\n" + june + "open PY\n" + paid + R"(close
 today 01022027
 open PAYMAINT
 enter 2027
@@ -545,7 +543,7 @@ enter DANA
 press F10
 expect @ = Add:
 press F3
-expect GW = 8,000.00
+expect GW = 100,000.00
 press F8
 message Void or delete
 answer V
@@ -553,8 +551,11 @@ message last paycheck of 2026 comes up next
 answer
 message Recompute
 answer Y
-expect GW = 2,450.00
-expect FC:3 = 14.70
+message also settles taxes of earlier ones
+answer
+expect GW = 10,000.00
+expect FC:3 = 42.00
+expect FC:1 = 1,581.00
 press F10
 expect @ = Add:
 expect NM empty)")),
