@@ -47,7 +47,7 @@ bool head_is_complete(const py_block& b) {
 }
 
 // The limits of the year know nothing of a check that another station has filed since.
-bool was_paid_since(const py_block& b) { return !b.doc_address && earned_this_year(b) != b.earned_before; }
+bool was_paid_since(const py_block& b) { return earned_this_year(b) != b.earned_before; }
 
 // Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
 // be looked at first.
@@ -81,7 +81,8 @@ bool check_paycheck(document_block& base) {
   if (*b.fault) return refuse_filing(b.fault);
   const paycheck check = check_on_screen(b);
   if (!fits_ticket(b, check)) return false;
-  if (was_paid_since(b)) {
+  const bool was_computed = !b.doc_address || b.follows;
+  if (was_computed && was_paid_since(b)) {
     compute_check(b);
     return refuse_filing("This employee has just been paid. These are the new amounts.");
   }
@@ -280,7 +281,7 @@ bool store_check(filing& f) {
     show_alert(alert::plain, "The time ticket has been changed.");
     return false;
   }
-  if (was_paid_since(b)) {
+  if (!b.doc_address && was_paid_since(b)) {
     show_alert(alert::plain, "This employee has just been paid.");
     return false;
   }

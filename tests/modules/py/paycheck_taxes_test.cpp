@@ -405,6 +405,17 @@ expect NM empty)")),
   EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
 }
 
+TEST_F(payday, a_check_on_another_screen_counts_for_the_limits_of_one_that_is_put_right) {
+  EXPECT_EQ(checked(company.play("pass Recompute | Y\npass already paid\n" + june +
+                                 "open PY\nenter MARCO\npress F10\nexpect NM empty\npress F2\n"
+                                 "expect GW = 1,720.00\n" +
+                                 retyped("UN:1", "400") + "open PY\nenter MARCO\n" + retyped("UN:1", "400") +
+                                 "press F10\nexpect @ = Add:\npress F9\nexpect screen PY\npress F10\n"
+                                 "message has just been paid\nanswer\npress F10\nexpect NM empty")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
+}
+
 // Petra pays no Social Security. What is deducted from her 1,420.00 before taxes is free of the other ones.
 TEST_F(payday, what_a_tax_doesnt_count_is_no_more_than_the_pay) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
