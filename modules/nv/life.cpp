@@ -99,7 +99,10 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
   forget_payments(m);
-  for (int line = last_line(m); line > 0; --line) part_from_job(m, line);
+  for (int line = last_line(m); line > 0; --line) {
+    part_from_job(m, line);
+    if (!has_memo_terms(m)) follow_with_cost(m, line);  // as if it were typed today
+  }
   mark_all_agreed(m);
   constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
   const bool has_typed_rate = std::abs(m.tax_rate - m.places_rate) >= stored_to;

@@ -65,6 +65,15 @@ TEST_F(invoice_entry, tells_that_an_order_wants_more_than_its_lot_has) {
       "");
 }
 
+TEST_F(invoice_entry, goods_on_the_copy_of_an_invoice_cost_what_they_do_by_now) {
+  const std::string filed = "press F10\nexpect NM empty\nclose\n";
+  EXPECT_EQ(company.play("pass exceeds credit limit | Y\nopen NV\nenter BAKER | | 100 | RAKE\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 14.00\n" + filed +
+                         "open NV\npress F2 F7\nexpect UC:1 = 12.0000\npress Alt+F10\n"
+                         "message Copy this\nanswer Y\nexpect UC:1 = 14.0000\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there) {
   set("STOP NEGATIVE INVENTORY");
   change(item("MULCH"), {{it::stock, "50000"}});
