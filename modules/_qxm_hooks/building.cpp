@@ -67,22 +67,21 @@ record_ptr if_standing(const conversion& c, mlDMA invoice) {
   return stands ? std::move(r) : nullptr;
 }
 
-// What was built for a standing order went with the invoice that it names, else with the next one that was
-// filed. 0: it was prepared, and waits for the next delivery.
-static mlDMA went_with(const conversion& c, const record_buffer* entry) {
+// The number of the invoice with which it went. What names none went with the next one that was filed. "": it
+// was prepared, and waits for the next delivery.
+static std::string went_with(const conversion& c, const record_buffer* entry) {
   const std::string comment = text_in(entry, jn::text::comment);
   if (const std::size_t at = comment.rfind(for_invoice); at != comment.npos)
-    return get::find_exact(T_INVOICE, nv::index::number, comment.substr(at + std::strlen(for_invoice)));
-  const auto next =
-      c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), mlDMA{0}});
-  return next == c.deliveries.end() ? 0 : next->invoice;
+    return comment.substr(at + std::strlen(for_invoice));
+  const auto next = c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), ""});
+  return next == c.deliveries.end() ? "" : next->invoice;
 }
 
-// For the delivery that is built anew, and where an invoice is void.
+// For the delivery that is built anew, and where an invoice is void or deleted.
 static bool is_taken_apart(const conversion& c, const record_buffer* entry) {
   if (!c.is_standing()) return true;
-  const mlDMA invoice = went_with(c, entry);
-  return invoice == c.built_for || (invoice && !if_standing(c, invoice));
+  const std::string invoice = went_with(c, entry);
+  return invoice == c.built_for || (!invoice.empty() && !if_standing(c, sale_numbered(invoice)));
 }
 
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
@@ -114,7 +113,7 @@ std::string take_apart(const conversion& c, driven_screen& ic) {
 
 std::string build_all(const conversion& c, driven_screen& ic) {
   if (const std::string why = take_apart(c, ic); !why.empty()) return why;
-  const std::string reference = c.number + (c.built_for ? for_invoice + c.invoice : "");
+  const std::string reference = c.number + (c.built_for.empty() ? "" : for_invoice + c.built_for);
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
     for (const made_item& item : *all) {
@@ -127,6 +126,18 @@ std::string build_all(const conversion& c, driven_screen& ic) {
         return "The bouquets have not been built.\n" + why;
     }
   return "";
+}
+
+bool goes_with(const conversion& c, const std::string& invoice) {
+  for (const std::string& number : built_before(c)) {
+    record_ptr entry = lock_of(current_database(), T_JN, get::find_exact(T_JN, jn::index::number, number));
+    if (!entry) return false;
+    const std::string comment = text_in(entry.get(), jn::text::comment);
+    occ_put_text(entry.get(), jn::text::comment, 0,
+                 (comment.substr(0, comment.rfind(for_invoice)) + for_invoice + invoice).c_str());
+    if (!rcwrtd(current_database(), entry)) return false;
+  }
+  return true;
 }
 
 int build_inventory() {

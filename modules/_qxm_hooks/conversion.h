@@ -34,7 +34,7 @@ struct made_item {
 struct delivery {
   int day;
   amount arrived;  // when its invoice was filed first
-  mlDMA invoice;
+  std::string invoice;
   auto operator<=>(const delivery&) const = default;
 };
 
@@ -47,7 +47,7 @@ struct conversion {
   std::vector<mlDMA> firms;             // whose own labels are used first
   bool was_billed = false;              // before: its invoice stands
   std::set<delivery> deliveries;        // also those whose invoice is void
-  mlDMA built_for = 0;      // the delivery of a standing order that is built anew. 0: the next one
+  std::string built_for;    // the invoice of a standing order that is built anew. "": the next one
   bool ships_less = false;  // the company ships no more than there is
 
   bool needs_invoice() const {
@@ -63,9 +63,10 @@ struct conversion {
 inline bool has_recipe(const record_buffer* item) {
   return occ_count_values(item, inventory::value::components) > 0;
 }
-inline mlDMA invoice_of(const conversion& c) {
-  return get::find_exact(T_INVOICE, nv::index::number, c.invoice);
+inline mlDMA sale_numbered(const std::string& number) {
+  return get::find_exact(T_INVOICE, nv::index::number, number);
 }
+inline mlDMA invoice_of(const conversion& c) { return sale_numbered(c.invoice); }
 record_ptr if_standing(const conversion&, mlDMA invoice);  // null: it is void, or another order's
 bool is_invoice_of(const conversion&, const record_buffer* invoice);
 int day_posted(const record_buffer* document);
@@ -73,6 +74,8 @@ int day_posted(const record_buffer* document);
 // building.cpp. They give what went wrong; "": nothing
 std::string build_all(const conversion&, driven_screen& ic);
 std::string take_apart(const conversion&, driven_screen& ic);
+// What is built for the order, and hasn't gone with another invoice, goes with this one. False: it is locked.
+bool goes_with(const conversion&, const std::string& invoice);
 
 // conversion_papers.cpp
 void print_papers(const conversion&);

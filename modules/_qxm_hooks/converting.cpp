@@ -101,7 +101,7 @@ void read_order(conversion& c) {
 
 record_ptr last_standing(const conversion& c) {
   for (const delivery& d : std::views::reverse(c.deliveries))
-    if (record_ptr r = if_standing(c, d.invoice)) return r;
+    if (record_ptr r = if_standing(c, sale_numbered(d.invoice))) return r;
   return nullptr;
 }
 
@@ -111,7 +111,8 @@ record_ptr standing_invoice(conversion& c) {
   const auto look_at = [&](mlDMA invoice) {
     if (!c.is_standing() && last_standing(c)) return;
     if (const record_ptr r = get::read(T_INVOICE, invoice); is_invoice_of(c, r.get()))
-      c.deliveries.insert({day_posted(r.get()), number_in(r.get(), nv::text::arrived), invoice});
+      c.deliveries.insert(
+          {day_posted(r.get()), number_in(r.get(), nv::text::arrived), text_in(r.get(), nv::text::number)});
   };
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next()) look_at(at);
@@ -187,7 +188,7 @@ void part_from_last_delivery(conversion& c, record_ptr& before) {
   const int day = day_posted(before.get());
   const bool is_another = is_another_delivery(c, before.get()),
              is_prepared = !c.wants(make_anew) && day != today();
-  if (!is_another && !is_prepared) c.built_for = head_of(before.get())->address;
+  if (!is_another && !is_prepared) c.built_for = text_in(before.get(), nv::text::number);
   if (is_another || (is_prepared && !c.needs_invoice())) before.reset();
 }
 
@@ -257,7 +258,8 @@ std::string make_invoice(conversion& c) {
     return true;
   };
   const auto keep = [&] {
-    return !c.was_billed || (keep_scans(before.get(), invoice_of(c)) && apply_memos(memos, invoice_of(c)));
+    return goes_with(c, nv.number) &&
+           (!c.was_billed || (keep_scans(before.get(), invoice_of(c)) && apply_memos(memos, invoice_of(c))));
   };
   if (nv.file(make, &ic, keep)) {
     c.invoice = nv.number;

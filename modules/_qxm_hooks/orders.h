@@ -49,8 +49,6 @@ mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order);
 bool stands(const record_buffer* purchase_invoice);
 std::vector<mlDMA> invoices_of(mlDMA purchase_order);
 mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor);
-// What a line's flowers cost when they were ordered. 0: their item doesn't know that any more.
-amount cost_when_bought(const record_buffer* purchase_order, int line);
 // What a line costs now that the mistake in somebody's bill is put right by which it was bought. 0: there was
 // none, or its cost was named or typed.
 amount cost_put_right(const record_buffer* purchase_order, int line);

@@ -80,7 +80,8 @@ mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor) {
       return at;
   return 0;
 }
-amount cost_when_bought(const record_buffer* order, int line) {
+// What a line's flowers cost when they were ordered. 0: their item doesn't know that any more.
+static amount cost_when_bought(const record_buffer* order, int line) {
   const amount bought = number_in(order, bq::text::column_8, line);
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, line));
   if (!bought || !item || !knows_cost_at(item.get(), bought)) return 0;

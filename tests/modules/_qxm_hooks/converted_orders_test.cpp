@@ -55,8 +55,9 @@ TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
   EXPECT_EQ(standing.company.check(), "");
 }
 
-// Two deliveries on one day. Whichever of them a clerk voids by hand, its cases don't stay in stock.
-TEST(conversion, of_a_standing_order_takes_apart_what_was_built_for_a_void_invoice) {
+// Two deliveries on one day. Whichever of them a clerk voids or deletes by hand, its cases don't stay in
+// stock.
+TEST(conversion, of_a_standing_order_takes_apart_what_was_built_for_an_invoice_that_goes) {
   const std::string standing =
                         "go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY",
                     again = "open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
@@ -64,16 +65,31 @@ TEST(conversion, of_a_standing_order_takes_apart_what_was_built_for_a_void_invoi
   nursery_books two;
   ASSERT_EQ(two.convert(standing), "");
   ASSERT_EQ(two.company.play(again + "has become invoice 1002\n"), "");
-  for (const std::string voided : {"1001", "1002"}) {
+  for (const std::string goes : {"1001\npress F8\nmessage Void or delete\nanswer V",
+                                 "1002\npress F8\nmessage Void or delete\nanswer V",
+                                 "1001\npress F8\nmessage Void or delete\nanswer D"}) {
     nursery_books three;
     ASSERT_EQ(three.convert(standing), "");
-    ASSERT_EQ(three.company.play(again + "has become invoice 1002\nclose\nopen NV\ngo NV\nenter " + voided +
-                                 "\npress F8\nmessage Void or delete\nanswer V\nexpect @ = Add:\nclose\n" +
-                                 again + "has become invoice 1003\n"),
+    ASSERT_EQ(three.company.play(again + "has become invoice 1002\nclose\nopen NV\ngo NV\nenter " + goes +
+                                 "\nexpect @ = Add:\nclose\n" + again + "has become invoice 1003\n"),
               "");
-    EXPECT_EQ(three.stock(), two.stock()) << voided;
-    EXPECT_EQ(three.accounts(), two.accounts()) << voided;
+    EXPECT_EQ(three.stock(), two.stock()) << goes;
+    EXPECT_EQ(three.accounts(), two.accounts()) << goes;
   }
+}
+
+TEST(conversion, of_a_standing_order_that_is_put_right_twice_builds_its_cases_once) {
+  const std::string standing =
+                        "go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY",
+                    again = "open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
+                            nursery_books::makes_invoice +
+                            "Is this another delivery\nanswer P\nmessage has become invoice 1001\nclose\n";
+  nursery_books once, thrice;
+  ASSERT_EQ(once.convert(standing), "");
+  ASSERT_EQ(thrice.convert(standing), "");
+  ASSERT_EQ(thrice.company.play(again + again), "");
+  EXPECT_EQ(thrice.stock(), once.stock());
+  EXPECT_EQ(thrice.accounts(), once.accounts());
 }
 
 TEST(conversion, of_an_order_that_changes_a_month_later_leaves_the_sale_in_its_month) {
