@@ -251,7 +251,7 @@ void take_up_corrected_ticket(py_block& b) {
     document_edited(b);
 }
 
-// A check has gone from a year that is over, and others had counted it toward the year's limits.
+// A check has gone from a year that is over, or is back, and others have counted toward its limits.
 void bring_up_settling_check(py_block& b) {
   const mlDMA last = std::exchange(b.settles_year, 0);
   const bool is_blank = b.screen && !b.doc_address && !b.changed;
@@ -281,6 +281,7 @@ int save() {
   }
   const mlDMA address = b.doc_address;
   void_or_delete(b);
+  bring_up_settling_check(b);
   if (!b.doc_address) show_document(b, address);
   return 0;
 }

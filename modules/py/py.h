@@ -16,7 +16,7 @@ struct py_block : pay_block {
   std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too
   std::uint16_t paid_today;           // but not on another day than this
   mlDMA paid_last;                    // and whose it was
-  mlDMA settles_year;  // the check that is to be put right when the one on the screen has gone from its year
+  mlDMA settles_year;  // the check that comes up next, for what the limits of its year have left
   std::uint32_t exempt_then;          // usual_exemptions when the check on the screen was begun, or filed
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }

@@ -171,7 +171,7 @@ void tell_typed_over_limit(const py_block& b, const paycheck& check) {
 }
 
 // It comes back as it was paid. Only the user knows whether its replacement stays, too.
-void tell_limits_reached_since(const py_block& b) {
+void tell_limits_reached_since(py_block& b) {
   const std::string over = lines_over_limit(b.database, b.working_record);
   if (!over.empty())
     show_alert(alert::plain, ("With this check, there is more than the limit for " + over +
@@ -182,10 +182,11 @@ void tell_limits_reached_since(const py_block& b) {
   const bool is_settled =
       is_of_current_year(b) &&
       taxes == taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, true);
+  if (!is_settled) b.settles_year = b.doc_address;
   show_alert(alert::plain,
              ("Other paychecks have counted toward the year's limits since: " + taxes + ".\r" +
               (is_settled ? next_makes_up(b)
-                          : "Change this check when it stands again, and let its amounts be recomputed."))
+                          : "This one comes up again. Let its amounts be recomputed, and file it."))
                  .c_str());
 }
 

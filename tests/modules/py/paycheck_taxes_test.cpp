@@ -569,6 +569,19 @@ expect FC:3 = 42.00
 expect FC:1 = 1,581.00
 press F10
 expect @ = Add:
+expect NM empty
+press F3
+expect GW = 100,000.00
+press F8
+message Un-void
+answer U
+message This one comes up again
+answer
+message Recompute
+answer Y
+expect FC:1 = 4,619.00
+press F10
+expect @ = Add:
 expect NM empty)")),
             "");
 }
