@@ -226,8 +226,9 @@ bool ask_about_sheet(document_block& b, deed what) {
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
     return refuse_filing(nullptr, m.to.quantity);
-  const bool has_contract = m.at.contract && occ_count_values(0, m.at.contract);
-  if (what == deed::file && !is_open && has_contract && !has_type(m, "6,U") && m.screen->mode != receiving &&
+  int contract = m.at.contract.lines();
+  while (contract && !m.at.contract.link(contract)) --contract;
+  if (what == deed::file && !is_open && contract && !has_type(m, "6,U") && m.screen->mode != receiving &&
       ask_yes_no(message::important, "Are you receiving against a contract/order"))
     m.at.types.put(add_codes(m.at.types.text(), "6"));
   filing draft = draft_filing(b);

@@ -445,7 +445,8 @@ int item_field() {
     m.typed_over.keep(at.columns(), line);
     if (!is_from && before.is_all_that_went_in) move_as_it_went_in(m, line, place_told);
     inherit_anew(m, before.heirs);
-    if (is_from || !is_like_load_above(m, line)) go_past_empty_line(m, at);
+    const bool is_usual_again = !is_from && (at.item.link(line) || is_like_load_above(m, line));
+    if (!is_usual_again) go_past_empty_line(m, at);
     return 0;
   }
   put_goods(at, at.item.link(line), at.lot().link(line), line);

@@ -312,13 +312,24 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "enter 7\ngo IF:1\nenter ALF301.A26 | 1000\ngo TLO:1\nenter WH3\n" +
           mistyped("QT:1", "70", "1000") + mistyped("IT:1", "BRM40.B7", "ALF301.A26") +
           "go PR\nenter 5\nexpect IT:1 empty\ngo PR\nenter 7\nexpect TLO:1 = WH3\n" + filed +
-          "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + mistyped("IT:1", "BRM40.B7", "ALF301.A26") + filed +
+          "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + mistyped("IT:1", "BRM40.B7", "ALF301.A26") +
+          "expect at QT:1\n" + filed +
           "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
           "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
           "expect LD:2 = 12162026\n" +
           mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n" +
           mistyped("NW:2", "20000", "31000") + "expect TW:2 = 17600\n" +
           mistyped("IT:2", "BRM40.B7", "WHT88.W2") + "press F10\nexpect IT:1 empty\n"),
+      "");
+}
+
+TEST_F(seed_plant, asks_about_no_contract_that_was_named_by_mistake) {
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\npress F10\n"
+                   "expect NM empty\npress F9\nopen PROCESS\nenter 1\ngo IF:1\n"
+                   "enter WHT88.W2 | 1000\ngo QT:1\nenter 950\nclick Accounts\ngo GC:1\nenter 3001\ngo GC:1\n"
+                   "press Ctrl+A Backspace Enter\n" +
+                   filed),
       "");
 }
 
