@@ -168,13 +168,14 @@ static void take_split_back(const sheet_block& m, int line, amount more) {
   redisplay();
 }
 
-// Part of a component comes from another lot, which has its own cost. Fewer bags on a filed sheet are just
-// that, where no others stand below: nobody would be asked for their lot.
+// Part of a component comes from another lot, which has its own cost. Fewer bags than somebody has typed or
+// filed are just that, where no others stand below: nobody would be asked for their lot.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
   if (!m.from.item.link(line)) return;
   if (now >= before) return take_split_back(m, line, now - before);
-  if (m.doc_address && m.from.goods(line).has_class("NSD") && !is_rest(m.from, line + 1)) return;
+  const bool was_told = m.doc_address || was_typed(m.from.quantity, line);
+  if (was_told && m.from.goods(line).has_class("NSD") && !is_rest(m.from, line + 1)) return;
   split_off(m.from, line, before - now);
   for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
 }

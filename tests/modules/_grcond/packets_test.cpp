@@ -91,9 +91,11 @@ TEST_F(seed_plant, splits_off_no_more_of_a_component_than_its_lot_lacks) {
                          "enter PLOT1.K2 | 40\nexpect QF:2 = 40\nexpect IF:3 empty\ngo PN\n"
                          "enter P501\nexpect @ = Select:\ngo QF:2\nenter 38\nexpect IF:3 empty\n"),
             "");
-  // Filed with 20 bags of no lot, all 60 turn out to be of the first.
+  // 6000 bags were a slip. Filed with 20 of no lot, all 60 turn out to be of the first.
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\nenter PLOT1.K3 | 60 | CLV12.C3\ngo IF:2\n"
-                         "enter BAG50.24 | 40\nexpect QF:3 = 20\n" +
+                         "enter BAG50.24 | 6000\ngo QF:2\nenter 60\nexpect IF:3 empty\n" +
+                         filed +
+                         "enter PLOT1.K4 | 60 | CLV12.C3\ngo IF:2\nenter BAG50.24 | 40\nexpect QF:3 = 20\n" +
                          filed + "press F2\ngo QF:2\nenter 60\nexpect IF:3 empty\n"),
             "");
 }
