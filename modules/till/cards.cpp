@@ -321,6 +321,17 @@ int unpaid_line(field description) {
   return 0;
 }
 
+void drop_card_lines(const document_block& m, field description) {
+  constexpr const char* written[] = {
+      "Paid $", "Refund $", "Pre-authorize $", "Adjust $", "Void $", "Received Cash Back $", not_paid};
+  const field item{static_cast<std::uint16_t>(m.common.item)};
+  for (int line = last_line(m); line > 0; --line) {
+    const std::string text = description.text(line);
+    const auto begins_it = [&text](const char* words) { return text.starts_with(words); };
+    if (item.empty(line) && std::ranges::any_of(written, begins_it)) remove_line(m, line);
+  }
+}
+
 bool may_undo_card_sale(const document_block& m, const till_fields& own) {
   const amount charged = charged_by_terminal(own);
   if (fixed_int(m.working_record, m.kind->flags) & voided)

@@ -139,6 +139,17 @@ expect NV = 1005)"),
   EXPECT_EQ(s.check(), "");
 }
 
+// Of a sale whose card is only pre-authorized, the whole amount is taken off until it is paid.
+TEST(till, copies_a_sale_without_what_was_done_with_its_card) {
+  shop s;
+  EXPECT_EQ(
+      s.play("pass not yet paid for\npass Copy | Y\nopen NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\n"
+             "press Shift+F12\nexpect NV = 1002\npress F2\nexpect GT = 0.00\npress Alt+F10\n"
+             "expect @ = Add:\nexpect GT = 42.80\nexpect DS:2 empty\npress Ctrl+F5\nexpect NV = 1003\n"
+             "press F2\nexpect DS:2 = Paid $42.80 TEST\npress Alt+F10\nexpect @ = Add:\nexpect DS:2 empty"),
+      "");
+}
+
 TEST(till, leaves_no_card_charged_for_an_invoice_that_is_not_filed) {
   shop s;
   const auto offer_last_number = [&] {  // there is none behind it, so its second use fails late
