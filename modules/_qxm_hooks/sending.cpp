@@ -204,17 +204,31 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 constexpr char named_price[] = "#7", bought_when[] = "#8";
 
 // Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
-// taken away: first, each line of the purchase order moves beside its own of the sales order. Gives where
-// each line was.
+// taken away: first, each line of the purchase order moves beside its own of the sales order. Where the same
+// flowers stand on several lines, those above the change are told by their place from the top, those below it
+// by their place from the end. Gives where each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
   const column items = bq.texts("IN");
-  std::vector<int> was(std::max(lines.from.size(), static_cast<std::size_t>(items.lines()))),
-      left(was.size());
+  const std::size_t before = items.texts.size();
+  std::vector<std::string> now;
+  for (const int from : lines.from) now.push_back(get::number_of(T_ITEM, o.link(ko::value::item, from)));
+  std::vector<int> was(std::max(now.size(), before)), left(was.size());
   std::iota(left.begin(), left.end(), 1);
-  for (std::size_t n = 0; n < lines.from.size(); ++n) {
-    const std::string number = get::number_of(T_ITEM, o.link(ko::value::item, lines.from[n]));
-    const auto its = std::ranges::find_if(left, [&](int line) { return items[line] == number; });
-    if (number.empty() || its == left.end()) continue;
+  while (!now.empty() && now.back().empty()) now.pop_back();  // texts
+
+  const std::size_t shorter = std::min(now.size(), before);
+  const auto stays = [&](std::size_t line, std::size_t former) {
+    if (now[line] != items.texts[former]) return false;
+    was[line] = static_cast<int>(former) + 1;
+    std::erase(left, was[line]);
+    return true;
+  };
+  std::size_t above = 0, below = 0;
+  while (above < shorter && stays(above, above)) ++above;
+  while (above + below < shorter && stays(now.size() - below - 1, before - below - 1)) ++below;
+  for (std::size_t n = above; n < now.size() - below; ++n) {
+    const auto its = std::ranges::find_if(left, [&](int line) { return items[line] == now[n]; });
+    if (now[n].empty() || its == left.end()) continue;
     was[n] = *its;
     left.erase(its);
   }

@@ -300,7 +300,8 @@ TEST_F(marketer_screens, roses_that_were_bought_at_a_mistaken_cost_are_told_befo
 }
 
 // Yellow roses are dearer when the customer cancels the pink ones above them, and when a price that was
-// agreed for others is taken off them again.
+// agreed for others is taken off them again. More of them are ordered at the new cost, and the first ones
+// become pink: what is left costs what it did.
 TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_right) {
   const std::string buys =
       "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
@@ -315,7 +316,14 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
           "open KO\ngo KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\n"
           "click Nurseries\ngo #5:2\npress Home Shift+End Delete Enter\npress F10\n"
           "message Send it again\nanswer Y\n" +
-          buys + "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect UC:2 = 4.9000\n"),
+          buys +
+          "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect UC:2 = 4.9000\nclose\n"
+          "open KO\ngo KO\nenter QX100\ngo QO:3\nenter 2 | ROSE-YEL\ngo DS:4\nenter For June\npress F10\n"
+          "message Send it again\nanswer Y\n" +
+          buys +
+          "open KO\ngo KO\nenter QX100\ngo IN:1\npress Home Shift+End\nenter ROSE-PNK\npress F10\n"
+          "message Send it again\nanswer Y\n" +
+          buys + "open BQ\npress F2\nexpect UC:2 = 4.9000\nexpect UC:3 = 6.1000\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
