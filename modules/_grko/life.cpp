@@ -225,6 +225,7 @@ void copied(document_block& b) {
   open.put_into(0, m.at.shipped);
   for (int line = m.at.line_codes.lines(); line; --line) drop_line_code(m, "C", line);
   if (m.own.last_day && m.own.last_day.day() < today()) m.own.last_day.put("");  // it was the old offer's
+  FindCashReceipts();  // none: nothing is paid yet
   add_up_order(m);
   follow_day(m);
 }

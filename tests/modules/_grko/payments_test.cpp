@@ -183,6 +183,13 @@ TEST_F(paid_orders, keep_a_receipt_over_which_a_wrong_number_is_typed) {
       "");
 }
 
+TEST_F(paid_orders, leave_their_money_to_themselves_when_they_are_copied) {
+  EXPECT_EQ(company.play("pass Copy | Y\n" + std::string(order) +
+                         "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\npress Alt+F10\n"
+                         "expect @ = Add:\nexpect CCA:1 empty\nexpect CCT empty\n"),
+            "");
+}
+
 TEST_F(paid_orders, tell_whose_receipt_they_have_when_their_customer_is_corrected) {
   EXPECT_EQ(
       company.play(std::string(order) +
