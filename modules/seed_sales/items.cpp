@@ -517,11 +517,14 @@ void note_typed_terms(seed_sale_block& m, int line) {
   const auto note = [&](field f) { f.in(over->screen).put(f.text(line), over->from); };
   if (at.discount.is_current()) note(at.discount);
   if (!at.price.is_current() && !at.amount.is_current()) return;
+  // Who empties it means the usual one, also of the right seed.
+  const bool is_usual =
+      is_emptied({current_pws()->curprompt}, line) && !is_typed(at.price, line) && !is_typed(at.amount, line);
   for (const field f : {at.price, at.exact_price}) note(f);
   mark_typed(at.price.in(over->screen), over->from);
   if (over->measured != measure_of(m, line))  // which the clerk has chosen for this price
     for (const field f : {at.unit, at.is_pls}) note(f);
-  over->is_agreed = !at.price.empty(line);
+  over->is_agreed = !is_usual && !at.price.empty(line);
   over->is_listed = false;
 }
 

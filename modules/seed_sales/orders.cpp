@@ -503,12 +503,14 @@ void settle_rest_of_mix(seed_sale_block& m, int line) {
 // What was typed before the wrong order came: that may have counted the line in another unit. False: nothing.
 static bool take_typed_price_back(const seed_sale_block& m, int line) {
   const amount stands = exact_price(m, line);
+  const bool is_in_typed_unit =
+      is_typed(m.at.unit, line) && !has_given_way_before(m.at.price, m.at.unit, line);
   if (is_typed(m.at.price, line) || !take_back(m.at.price, line)) return false;
   const seed_goods goods = goods_of(m, line);
-  const bool has_typed_unit = is_typed(m.at.unit, line);
   const conversion of_price(m.at.price, line);
   double price = static_cast<double>(exact_price(m.at.price.number(line), 0));
-  if (!has_typed_unit) to_uomf(nullptr, {goods.unit(), own_package(goods)}, unit_of(m, line), goods, &price);
+  if (!is_in_typed_unit)
+    to_uomf(nullptr, {goods.unit(), own_package(goods)}, unit_of(m, line), goods, &price);
   put_exact_price(m, std::llround(price), line);
   follow_price(m, line, stands);
   return true;

@@ -78,7 +78,10 @@ void put_usual_price(sale_block& m, agreed before, int line) {
   const bool was_sum = role == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up;
   if (was_sum || (role != kit_role::none && role != kit_role::kit)) return;
   mark_agreed(m.at.price, line, before == agreed::as_category ? before : agreed::no);
-  if (m.sale->made_from && charge_agreed_price(m, m.sale->made_from(m).link(), refused_item, line)) return;
+  const bool has_typed_level = how_agreed(m.at.price_code, line) == agreed::by_clerk;
+  if (!has_typed_level && m.sale->made_from &&
+      charge_agreed_price(m, m.sale->made_from(m).link(), refused_item, line))
+    return;
   if (const amount usual = list_price(m, line, ordered_quantity(m, line)))
     put_money(m, m.at.price, usual, line);
 }

@@ -3,6 +3,14 @@
 
 namespace {
 
+// Clover is 2.85, and alfalfa 3.48.
+TEST_F(seed_counter, charges_the_usual_price_when_one_was_typed_for_mistyped_seed_and_emptied) {
+  EXPECT_EQ(play("pass below cost\nopen NV\nenter LINDEN\ngo QO:1\nenter 2 | CLV12.C3\ngo IN:1\n"
+                 "enter ALF301.A26\ngo UP:1\nenter 3\ngo UP:1\npress Delete Tab\nexpect GT = 6.96\n"
+                 "go IN:1\nenter CLV12.C3\nexpect GT = 5.70\n"),
+            "");
+}
+
 // Rusk may have 45 bags. It was only told where the variety came last. What Otto was billed by mistake is
 // none of his.
 TEST_F(seed_counter, tells_of_an_allocation_when_a_quantity_is_corrected) {

@@ -230,6 +230,14 @@ TEST_F(orders, ask_before_they_leave_their_invoices_to_another_customer) {
   EXPECT_EQ(customers().count("BAKER"), 0u);
 }
 
+// RAKE is 15.00 on the order, and 17.50 at level C.
+TEST_F(orders, give_way_to_a_price_level_on_their_invoice_also_when_a_price_is_mistyped_there) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | RAKE\ngo UP:1\nenter 15\npress F10\n"
+                         "expect @ = Add:\npress F9\nopen NV\nenter BAKER\ngo KO\nenter 2001\ngo PC:1\n"
+                         "enter C\ngo UP:1\nenter 5\ngo UP:1\npress Delete Tab\nexpect AM:1 = 175.00\n"),
+            "");
+}
+
 // The customer doesn't want the rest. Mending the invoice of what he got doesn't open the order again.
 TEST_F(orders, closed_by_hand_stay_closed_when_an_invoice_is_mended) {
   ASSERT_EQ(company.play("open KO\nenter BAKER | PO-7 | 10 | HOSE\n" + filed +
