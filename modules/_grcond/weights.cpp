@@ -186,7 +186,10 @@ void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell
 
 void correct_repeated(const sheet_block& m, field at, int line) {
   const std::string slip = current_pws()->before_text;
-  for (int n = line + 1; was_typed(at, line) && repeats_goods(m, line, n); ++n) {
+  const auto goes_on = [&](int n) {  // loads of other seed came on the same day, too
+    return at == m.load.date ? n <= at.lines() : repeats_goods(m, line, n);
+  };
+  for (int n = line + 1; was_typed(at, line) && goes_on(n); ++n) {
     if (at.text(n) != slip || is_typed(at, n)) continue;
     if (at == m.to.account || at == m.to.offset)
       at.put_account(at.account(line), n);

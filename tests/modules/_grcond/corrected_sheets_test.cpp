@@ -315,8 +315,9 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\n" + mistyped("IT:1", "BRM40.B7", "ALF301.A26") +
           "expect at QT:1\n" + filed +
           "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
-          "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
-          "expect LD:2 = 12162026\n" +
+          "go GW:2\nenter 48600 | 17600\ngo IT:3\nenter WHT88.W1-R\ngo GW:3\nenter 40000 | 17600\n"
+          "expect LD:3 = 12152026\ngo LD:1\nenter 12162026\nexpect LD:2 = 12162026\n"
+          "expect LD:3 = 12162026\ngo IT:3\npress Ctrl+Delete\n" +
           mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n" +
           mistyped("NW:2", "20000", "31000") + "expect TW:2 = 17600\n" +
           mistyped("IT:2", "BRM40.B7", "WHT88.W2") + "press F10\nexpect IT:1 empty\n"),
