@@ -118,6 +118,10 @@ void driven_screen::reorder(const char* column, const std::vector<int>& lines) {
   if (const pws_scope as(form); as.task) reorder_lines(labelled(column), lines);
 }
 
+void driven_screen::remove_line(const char* column, int line) {
+  if (const pws_scope as(form); as.task) DeleteCoupledLine(cursor_scope(labelled(column), line).task, line);
+}
+
 std::string driven_screen::text(const char* label, int line) const {
   const pws_scope as(form);
   return as.task ? labelled(label).text(line) : "";

@@ -30,6 +30,7 @@ class driven_screen {
   void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF
   void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise
   void reorder(const char* column, const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
+  void remove_line(const char* column, int line);  // of the list that has this column; no function runs
   std::string text(const char* label, int line = 1) const;
   bool is_typed(const char* label, int line = 1) const;  // by a clerk, or with put()
   int lines(const char* label) const;

@@ -245,7 +245,9 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
   const std::vector<int> was = move_lines(bq, o, lines);
   std::vector<std::string> prices, times;
   const auto empty = [&](int line) {
-    for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
+    if (!bq.text("QO", line).empty()) bq.put("QO", "0", line);  // nothing would mean one
+    for (const char* label : {"IN", "DS", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
+    bq.put_quietly("QO", "", line);
   };
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
@@ -271,10 +273,11 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     const bool is_bought_now = bought.empty() && (is_new || lacks_price);
     times.push_back(is_bought_now ? std::to_string(get::time_of_arrival()) : bought);
   }
-  for (int line = count + 1; line <= before; ++line) empty(line);
-  prices.resize(std::max(count, before));
-  times.resize(prices.size());
-  for (int line = 1; line <= std::ssize(prices); ++line) {  // last: the first change reads the order anew
+  for (int line = before; line > count; --line) {
+    empty(line);
+    bq.remove_line("IN", line);
+  }
+  for (int line = 1; line <= count; ++line) {  // last: the first change reads the order anew
     bq.put_quietly(named_price, prices[line - 1], line);
     bq.put_quietly(bought_when, times[line - 1], line);
   }

@@ -317,7 +317,8 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
           "click Nurseries\ngo #5:2\npress Home Shift+End Delete Enter\npress F10\n"
           "message Send it again\nanswer Y\n" +
           buys +
-          "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect UC:2 = 4.9000\nclose\n"
+          "open BQ\npress F2\nexpect IN:1 = ROSE-YEL\nexpect UC:1 = 4.9000\nexpect UC:2 = 4.9000\n"
+          "expect QO:3 empty\nclose\n"
           "open KO\ngo KO\nenter QX100\ngo QO:3\nenter 2 | ROSE-YEL\ngo DS:4\nenter For June\npress F10\n"
           "message Send it again\nanswer Y\n" +
           buys +
