@@ -627,7 +627,7 @@ void browse_documents(document_block& b, browse way) {
   task->raise(flag::jump);  // the cursor stays
   if (is_half_typed(b) ? !wants_to_abandon() : !may_abandon(b)) return;
   const mlDMA shown = b.doc_address;
-  forget_stored(b);
+  end_change(b);
   show_mode(b, "Searching...");
   redisplay();
   task->pick_list.state = 0;

@@ -503,7 +503,7 @@ static void finish(document_block& b, filed how) {
 
 void finish_filing(document_block& b, mlDMA address, const std::string& number) {
   const filed how = b.doc_address ? filed::changed : filed::as_new;
-  forget_stored(b);
+  end_change(b);
   b.doc_address = address;
   prompt_field(b.common.number).put(number);
   note_filed_number(number);

@@ -32,6 +32,7 @@ void show_mode(const document_block&, const char* text);
 void blank_document(document_block&, std::uint16_t day);  // 0: today
 void renew_settings(document_block&);  // for what is filed now; the module takes them for the next document
 void forget_stored(document_block&);  // with its lock; the screen stays
+void end_change(document_block&);     // the same, and what has waited for that lock follows
 bool is_sought(const document_block&);  // the text in the field, by "Find by"
 bool wants_to_abandon(const char* question = nullptr);
 bool may_abandon(const document_block&, const char* question = nullptr);  // asks that where there are changes

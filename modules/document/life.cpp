@@ -13,6 +13,8 @@
 #include "lines.h"
 #include "postings/postings.h"
 #include "prompt_entry.h"
+#include "record/keeping.h"
+#include "records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
@@ -34,6 +36,20 @@ void forget_stored(document_block& b) {
   b.stored_loaded = b.changed = b.as_memorized = false;
   b.edited_prompt = 0;
   b.sought = {};
+}
+
+// Others' documents may have waited for this one to follow a correction: nobody is changing it now. If
+// somebody has just begun with another, they wait for that.
+void end_change(document_block& b) {
+  const mlDMA address = b.stored_loaded ? b.doc_address : 0;
+  forget_stored(b);
+  if (!address || !b.kind->costs_anew || is_in_change()) return;
+  const held_alerts untold;
+  all_or_nothing(b.database, [&] {
+    filing f{b};
+    f.record = read_of(b.database, b.kind->table, address);
+    return !f.record || b.kind->costs_anew(f);
+  });
 }
 
 bool wants_to_abandon(const char* question) {
@@ -117,7 +133,7 @@ static void offer_defaults_anew(document_block& b) {
 void blank_document(document_block& b, std::uint16_t day) {
   PWS* task = current_pws();
   unhelp();
-  forget_stored(b);
+  end_change(b);
   b.doc_address = b.tj_address = b.memorized_source = 0;
   b.memorize_key = b.stay_key = b.copy_key = b.number_typed = false;
   rcclr(0);
@@ -301,7 +317,7 @@ void close_document(document_block* b) {
     await_filing(*b, "The record is still filing...");
     if (global.shutdown_state != tasks_end && bring_back_unfiled(*b)) return stay_open();
     end_background(*b);
-    forget_stored(*b);
+    end_change(*b);
     rcdmp(std::exchange(b->seek.key_record, nullptr));
     rcdmp(std::exchange(b->system_defaults, nullptr));
     b->has_new_settings = false;  // nothing goes on with those

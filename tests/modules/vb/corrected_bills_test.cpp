@@ -402,6 +402,11 @@ TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_wh
   for (const char* const costing : {oldest_first, newest_first})
     EXPECT_EQ(after(costing, before + entry + sale + "close\n" + filed),
               after(costing, before + sale + entry + filed));
+  // Also when that is abandoned, and nobody moves rakes any more.
+  for (const char* const costing : {oldest_first, newest_first})
+    EXPECT_EQ(after(costing,
+                    before + entry + sale + "close\npress F9\n" + told("Abandon", "Y") + "expect @ = Add:\n"),
+              after(costing, before + sale));
 }
 
 // Three of the bill's rakes went back to the vendor, and ten were carried. While somebody changes that entry,
