@@ -153,6 +153,7 @@ int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
+  take_price_of_amount(line_figures_of(m), line);
   if (take_purchased_seed(m, line, is_agreed) == seed_taken::nothing) return 0;
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
   follow_seed(m, line);

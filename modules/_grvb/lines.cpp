@@ -363,6 +363,7 @@ int item_field() {
   const bool was_freight = seed_goods(variety_before, m.database).has_class("FRT");
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
+  take_price_of_amount(line_figures_of(m), line);
   const seed_taken taken =
       take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
   if (taken == seed_taken::nothing) {

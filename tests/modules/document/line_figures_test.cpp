@@ -91,6 +91,16 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
   EXPECT_EQ(sample_company("").play(script, "ANNA"), "");
 }
 
+TEST(line_of_seed, costs_the_amount_that_was_typed_when_its_variety_and_a_price_were_mistakes) {
+  std::string script = "pass Abandon | Y\npass entered already\npass below cost\npass Prebuy\n";
+  for (const document_screen& s : screens)
+    if (!std::strcmp(s.family, "seed") && !std::string(s.opened).starts_with("POS"))
+      script += std::string("open ") + s.opened + "\n" +
+                typed_on(s, "Q2 ICLV12.C3 IALF301.A26 A9 P3 P ICLV12.C3") + "expect " + s.amount +
+                ":1 = 9.00\npress F6 F9\n";
+  EXPECT_EQ(sample_company("seed").play(script, "IRIS"), "");
+}
+
 // There an amount below the goods' worth is a discount.
 TEST(line_of_a_sale_at_the_till, comes_to_what_was_typed_without_a_mistaken_price_level) {
   EXPECT_EQ(sample_company("").play(std::string("pass Abandon | Y\nopen ") + screens[8].opened + "\n" +
