@@ -245,9 +245,9 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
   const std::vector<int> was = move_lines(bq, o, lines);
   std::vector<std::string> prices, times;
   const auto empty = [&](int line) {
-    if (!bq.text("QO", line).empty()) bq.put("QO", "0", line);  // nothing would mean one
-    for (const char* label : {"IN", "DS", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
-    bq.put_quietly("QO", "", line);
+    for (const char* label :
+         {"IN", "DS", "ND", "UC", "QO", "AC"})  // what has a price is bought at least once
+      put_changed(bq, label, "", line);
   };
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
