@@ -451,6 +451,7 @@ int weigh() {
     bulk_to_pls_f(goods_of(m, line), &weighed, nullptr,
                   static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   quantity.put_quantity(std::llround(weighed * quantity_one), line);
+  mark_typed(quantity, line);
   if (quantity == m.at.ordered) m.seed.second.put(quantity.text(line), line);
   clear_money(m, m.at.amount, line);
   renew_line(m, line);

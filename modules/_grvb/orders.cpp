@@ -379,9 +379,13 @@ void return_to_order(const bill_block& m, int line) {
 }
 
 // A new line that he typed before he named the order, which was a wrong one, is his own again. What only the
-// order said of its price doesn't hold any more.
+// order said of its quantity and price doesn't hold any more.
 static void leave_to_clerk(const bill_block& m, int line) {
   m.own.order_line.put("", line);
+  if (!was_ever_typed(m.at.ordered, line) && !was_ever_typed(m.seed.second, line)) {
+    for (const field f : {m.at.ordered, m.seed.second}) f.put("", line);
+    put_usual_quantity(m, m.seed.second, line);
+  }
   if (is_typed(m.at.price, line) || is_typed(m.at.amount, line)) return;
   for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
   put_usual_price(m, line);

@@ -195,6 +195,10 @@ bool was_typed(field f, int line) {
          std::ranges::any_of(marks, [&](const typed_mark& m) { return m.is_of(before); });
 }
 
+bool was_ever_typed(field f, int line) {
+  return std::ranges::count(marks_on(marks_beside(f), line), label_of(f), &typed_mark::label);
+}
+
 void forget_typed(field f, int line) {
   const field at = f ? marks_beside(f) : field{};
   if (at.empty(line)) return;

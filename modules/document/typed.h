@@ -23,6 +23,7 @@ bool is_typed(field, int line = 1);   // and it stands there still
 // with the right name.
 bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
+bool was_ever_typed(field, int line = 1);  // whatever stands there since: an order's unit may have changed it
 int account_typed_above(field, int line);  // the nearest line where he has typed one; 0: none
 bool is_typed_after(field, field other, int line = 1);
 bool is_older(field, field other, int line);  // was typed before it; what stands there may have changed since

@@ -521,7 +521,11 @@ static void leave_with_line(seed_sale_block& m, int line) {
   const amount stands = exact_price(m, line);
   const bool costs_as_agreed = stands && from && stands == price_in_order(m, line);
   drop_discounts_from(m, m.at.source.link(line), line);
+  const bool was_there = is_typed(m.at.source_line, line),  // before the order: see note_asked_for
+      has_own_quantity = was_ever_typed(m.at.ordered, line) || was_ever_typed(m.at.shipped, line);
   untie_order(m, line);
+  if (was_there && !has_own_quantity)
+    for (const field f : {m.at.ordered, m.at.shipped}) f.put("", line);
   if (from && m.at.item.link(line)) {
     if (m.at.account.account(line) == account_taken(m, order.get(), from)) {
       m.at.account.put_account({}, line);

@@ -107,6 +107,7 @@ bool take_weight(seed_sale_block& m, int line) {
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     quantity = bulk_to_pls(goods_of(m, line), quantity, m.at.pls_share.number(line));
   m.at.ordered.put_quantity(quantity, line);
+  mark_typed(m.at.ordered, line);
   return true;
 }
 

@@ -325,6 +325,14 @@ TEST_F(seed_counter, charges_the_price_that_was_typed_before_a_wrong_order) {
             "");
 }
 
+// 100 were ordered, and nobody had typed how many are sold.
+TEST_F(seed_counter, leaves_the_quantity_of_a_wrong_order) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\ngo IN:1\nenter WHT88.W2\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "expect GT = 1,510.00\ngo KO:1\npress Delete Enter\nexpect GT = 15.10\n"),
+            "");
+}
+
 // It costs 151.00 as ordered.
 TEST_F(seed_counter, charges_what_the_order_says_when_an_amount_beside_it_was_a_mistake) {
   EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\npress F10\n"

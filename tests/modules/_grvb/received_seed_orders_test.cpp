@@ -23,6 +23,15 @@ TEST_F(seed_buyer, gives_an_order_back_just_what_was_taken_from_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, pays_for_one_pound_where_only_a_wrong_order_had_said_more) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 500 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\ngo IN:1\nenter ALF301.A26\n"
+                             "click Receiving\ngo BQ:1\nenter 3001\nexpect QO:1 = 500\ngo BQ:1\n"
+                             "press Ctrl+A Delete Enter\nexpect AM:1 = 2.15\n",
+                         "IRIS"),
+            "");
+}
+
 // 10 pounds are to go back, and go in two parts: the order stays open until then. Of 2 that came too many 1
 // goes back.
 TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
