@@ -206,9 +206,9 @@ constexpr char named_price[] = "#7", bought_when[] = "#8";
 // Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
 // taken away: first, each line of the purchase order moves beside its own of the sales order. Where the same
 // flowers stand on several lines, those above the change are told by their place from the top, those below it
-// by their place from the end. Gives where each line was.
+// by their place from the end, and others by their quantity. Gives where each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
-  const column items = bq.texts("IN");
+  const column items = bq.texts("IN"), quantities = bq.texts("QO");
   const std::size_t before = items.texts.size();
   std::vector<std::string> now;
   for (const int from : lines.from) now.push_back(get::number_of(T_ITEM, o.link(ko::value::item, from)));
@@ -217,8 +217,13 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
   while (!now.empty() && now.back().empty()) now.pop_back();  // texts
 
   const std::size_t shorter = std::min(now.size(), before);
+  const auto has_quantity = [&](std::size_t line, int former) {
+    const bool own = lines.shares[line] == share::own;
+    return now[line].empty() ||
+           quantities[former] == (own ? o.text(ko::text::ordered, lines.from[line]) : "0");
+  };
   const auto stays = [&](std::size_t line, std::size_t former) {
-    if (now[line] != items.texts[former]) return false;
+    if (now[line] != items.texts[former] || !has_quantity(line, static_cast<int>(former) + 1)) return false;
     was[line] = static_cast<int>(former) + 1;
     std::erase(left, was[line]);
     return true;
@@ -226,12 +231,15 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
   std::size_t above = 0, below = 0;
   while (above < shorter && stays(above, above)) ++above;
   while (above + below < shorter && stays(now.size() - below - 1, before - below - 1)) ++below;
-  for (std::size_t n = above; n < now.size() - below; ++n) {
-    const auto its = std::ranges::find_if(left, [&](int line) { return items[line] == now[n]; });
-    if (now[n].empty() || its == left.end()) continue;
-    was[n] = *its;
-    left.erase(its);
-  }
+  for (const bool by_quantity : {true, false})
+    for (std::size_t n = above; n < now.size() - below; ++n) {
+      const auto its = std::ranges::find_if(left, [&](int former) {
+        return items[former] == now[n] && (!by_quantity || has_quantity(n, former));
+      });
+      if (was[n] || now[n].empty() || its == left.end()) continue;
+      was[n] = *its;
+      left.erase(its);
+    }
   auto other = left.begin();
   for (int& line : was)
     if (!line) line = *other++;

@@ -301,7 +301,7 @@ TEST_F(marketer_screens, roses_that_were_bought_at_a_mistaken_cost_are_told_befo
 
 // Yellow roses are dearer when the customer cancels the pink ones above them, and when a price that was
 // agreed for others is taken off them again. More of them are ordered at the new cost, and the first ones
-// become pink: what is left costs what it did.
+// become pink, then one of them goes: what is left costs what it did.
 TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_right) {
   const std::string buys =
       "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
@@ -324,7 +324,11 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
           buys +
           "open KO\ngo KO\nenter QX100\ngo IN:1\npress Home Shift+End\nenter ROSE-PNK\npress F10\n"
           "message Send it again\nanswer Y\n" +
-          buys + "open BQ\npress F2\nexpect UC:2 = 4.9000\nexpect UC:3 = 6.1000\n"),
+          buys +
+          "open BQ\npress F2\nexpect UC:2 = 4.9000\nexpect UC:3 = 6.1000\nclose\n"
+          "open KO\ngo KO\nenter QX100\ngo IN:2\npress Ctrl+Delete\npress F10\n"
+          "message Send it again\nanswer Y\n" +
+          buys + "open BQ\npress F2\nexpect QO:2 = 2\nexpect UC:2 = 6.1000\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
