@@ -311,7 +311,12 @@ struct half_of_journal {
   std::uint32_t size;
   std::uint64_t first, last;  // entries
   std::uint32_t used;
-  std::uint32_t slept_before = slept_ms();  // later the pages may be those of others
+  bool is_far;
+  std::uint32_t slept_before = slept_ms();
+
+  // Others may have gone round the whole journal while this computer slept: its old pages must not come back,
+  // nor its old note that they are in their places.
+  bool may_write() const { return !is_far || !has_slept_since(slept_before); }
 
   enum class state { open, settled, unknown };
   state look() const {
@@ -324,7 +329,7 @@ struct half_of_journal {
   }
   bool note_settled() const {
     const settled_entries all{first, last};
-    return disk_write(file, at + room_in_half(size), &all, sizeof all) == sizeof all;
+    return may_write() && disk_write(file, at + room_in_half(size), &all, sizeof all) == sizeof all;
   }
   // For those who have to wait until it is done.
   void note_settler() const {
@@ -339,7 +344,7 @@ struct half_of_journal {
   }
 };
 half_of_journal half_of(const store& s, const generation& g) {
-  return {s.file, g.at, s.half_size, g.first, g.last, g.used};
+  return {s.file, g.at, s.half_size, g.first, g.last, g.used, is_far(s)};
 }
 
 // Whoever files meanwhile waits until the device has all that was written to the file. So it is given these
@@ -359,7 +364,7 @@ bool write_pages(store& s, const half_of_journal& half, const generation& g) {
     if (bytes <= static_cast<std::int64_t>((count - 1) * page_size)) return false;
     for (std::size_t i = 0; i < count; ++i)
       if (!add_pieces(s, g, numbers[n + i], &run[i * page_size])) return false;
-    if ((is_far(s) && has_slept_since(half.slept_before)) ||
+    if (!half.may_write() ||
         disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
       return false;
     n += count;

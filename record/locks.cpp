@@ -450,7 +450,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   const auto doubtful = [&] {
     held_lock* const h = find_own(db, key, current_pws());
     const bool is_known = h && (h->hash || (read && is_valid(read->stored_copy)));
-    return is_known && h->doubtful ? h : nullptr;
+    return is_known && h->doubtful && !h->taken_over ? h : nullptr;
   };
   {
     lock_scope hold(locks.guard);

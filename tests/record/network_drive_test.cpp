@@ -218,6 +218,15 @@ TEST_F(network_drive, keeps_what_a_colleague_has_changed_while_the_editors_compu
   }
 }
 
+TEST_F(network_drive, takes_what_its_user_has_changed_on_another_screen_for_his_own) {
+  record_buffer* edited = nullptr;
+  ASSERT_EQ(TestLock(db, all[0], lock_mode::edit, nullptr, 0, &edited), 0);
+  EXPECT_TRUE(std::async(std::launch::async, [&] { return write_number(db, all[0], 9); }).get());
+  EXPECT_TRUE(WeBrokeLock(db, all[0]));
+  EXPECT_EQ(locks.begin()->taken_over, own_screen);
+  rcdmp(edited);
+}
+
 // Over the journal that it brings to its places, or between the lock for a change and the change.
 TEST_F(network_drive, gets_nothing_old_from_a_computer_that_has_slept_over_its_work) {
   std::vector<mlDMA> apart;
