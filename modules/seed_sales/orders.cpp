@@ -508,7 +508,9 @@ static bool take_typed_price_back(const seed_sale_block& m, int line) {
   if (is_typed(m.at.price, line) || !take_back(m.at.price, line)) return false;
   const seed_goods goods = goods_of(m, line);
   const conversion of_price(m.at.price, line);
-  double price = static_cast<double>(exact_price(m.at.price.number(line), 0));
+  m.at.exact_price.put("", line);
+  take_back(m.at.exact_price, line);
+  double price = static_cast<double>(exact_price(m.at.price.number(line), m.at.exact_price.number(line)));
   if (!is_in_typed_unit)
     to_uomf(nullptr, {goods.unit(), own_package(goods)}, unit_of(m, line), goods, &price);
   put_exact_price(m, std::llround(price), line);
@@ -559,10 +561,26 @@ void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
   }
 }
 
+// Also a quantity that nobody has typed there, as on the copy of a document, isn't the order's.
+static void keep_own_quantity(const seed_sale_fields& at, int line) {
+  if (!at.source_line.empty(line) || was_ever_typed(at.ordered, line) || was_ever_typed(at.shipped, line))
+    return;
+  mark_typed(at.ordered.empty(line) ? at.shipped : at.ordered, line);
+}
+
+// Nor does the price follow today's list, on a filed document or a copy.
+static bool has_agreed_price(const seed_sale_block& m, int line) {
+  const bool is_per_unit_of_seed = m.at.unit.text(line) == goods_of(m, line).unit();
+  return m.at.source_line.empty(line) && (m.doc_address || !is_typed(m.at.item, line)) &&
+         (is_typed(m.at.unit, line) || is_per_unit_of_seed);
+}
+
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
+  keep_own_quantity(at, to);
   take_price_of_amount(line_figures_of(m), to);
-  if (is_typed(at.price, to)) set_aside(at.price, to);
+  if (is_typed(at.price, to) || has_agreed_price(m, to))
+    for (const field f : {at.price, at.exact_price}) set_aside(f, to);
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);

@@ -333,6 +333,21 @@ TEST_F(seed_counter, leaves_the_quantity_of_a_wrong_order) {
             "");
 }
 
+// 10 bushels at 20.00 and 5 at the list's 15.10, which is 18.00 by now. On the copy nobody has typed them.
+TEST_F(seed_counter, leaves_a_copy_and_a_filed_invoice_as_agreed_when_an_order_is_named_there_by_mistake) {
+  const std::string named_by_mistake =
+      "click Shipping\ngo KO:1\nenter 26001\ngo KO:1\npress Delete Enter\ngo KO:2\nenter 26001\ngo KO:2\n"
+      "press Delete Enter\nexpect GT = 275.50\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\n"
+                 "go UP:1\nenter 20\ngo QO:2\nenter 5 | WHT88.W2\npress F10\nexpect NA empty\npress F9\n"
+                 "open INVENTORY\nenter WHT88\nclick Prices\ngo PRICE:2\nenter 18\npress F10\n"
+                 "expect CODE empty\npress F9\nopen NV\nenter LINDEN\npress F2\nexpect @ = Select:\n" +
+                 named_by_mistake + "press F6\npress F2\nexpect @ = Select:\npress Alt+F10\n" +
+                 "message Copy\nanswer Y\n" + named_by_mistake),
+            "");
+}
+
 // It costs 151.00 as ordered.
 TEST_F(seed_counter, charges_what_the_order_says_when_an_amount_beside_it_was_a_mistake) {
   EXPECT_EQ(play("pass Abandon | Y\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88\npress F10\n"
