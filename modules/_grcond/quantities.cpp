@@ -86,6 +86,7 @@ int unit_field() {
       return to_uomf(&back, at.in_unit(line), {before, at.package.text(line)}, at.goods(line)) &&
              std::llround(back * quantity_one) == former;
     };
+    at.convert_kept(quantity, line);
     if (!has_told_quantity)
       put_units(at.quantity, roundest(std::llround(quantity * quantity_one), is_as_much), line);
     if (!has_told_cost) at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);

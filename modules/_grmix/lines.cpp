@@ -336,6 +336,7 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
   if (before.empty()) return follow_unit(m, at, line);
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  at.convert_kept(quantity, line);
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
   const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
@@ -423,6 +424,7 @@ int pls_field() {
   if (is_by_area(at.unit.text(line))) return 0;
   const double pure = bulk_in_pure(at, line), now = at.is_pls.empty(line) ? 1 / pure : pure;
   const conversion of_cost(at.cost, line);
+  at.convert_kept(at.in_units(line) / now, line);
   put_units(at.quantity, std::llround(at.in_units(line) / now * quantity_one), line);
   at.put_cost(at.unit_cost(line) * now, line);
   return 0;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "seedstock/varieties.h"
 #include "sheets_inside.h"
@@ -140,6 +141,15 @@ void sheet_fields::put_cost(double per_unit, int line) const {
 
 void sheet_fields::extend(int line) const {
   worth.put_amount(sheet_amount({.quantity = quantity.quantity(line), .cost = cost.number(line)}), line);
+}
+
+void sheet_fields::convert_kept(double now, int line) const {
+  const double before = in_units(line);
+  if (before == 0) return;
+  change_kept(quantity, line, [ratio = now / before](const std::string& kept) {
+    const amount converted = std::llround(static_cast<double>(quantity_of(kept.c_str())) * ratio);
+    return quantity_text(converted);
+  });
 }
 
 void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buffer* sheet, sheet_side side) {

@@ -128,6 +128,9 @@ struct sheet_fields {
   double unit_cost(int line) const { return static_cast<double>(cost.number(line)) / quantity_one; }
   void put_cost(double, int line) const;  // and what it comes to
   void extend(int line) const;
+  // The line's quantity is about to become `now`, since it is told in another unit: so is what comes back
+  // when it is emptied.
+  void convert_kept(double now, int line) const;
   seed_columns columns() const { return {item, unit, package, location, cost, account, offset}; }
 };
 // What a document's `fields` don't copy: varieties, lots, packages with locations, accounts.

@@ -181,7 +181,9 @@ TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) 
                    "expect QF:1 = 70\nexpect IT:1 = CLV12.C1\nexpect QT:1 = 60\ngo IF:1\n"
                    "enter ALF301.A26\ngo TN\nenter TWO\nmessage TWO brings none\nanswer\n"
                    "expect IF:1 = ALF301.A26\npress F6\ngo QF:1\nenter 300\ngo TN\nenter ONE\n"
-                   "expect QF:1 = 300\nexpect IF:2 empty\n"),
+                   "expect QF:1 = 300\nexpect IF:2 empty\npress F6\ngo TN\nenter ONE\n"
+                   "go QF:1\nenter 600\ngo U1:1\nenter B\nexpect QF:1 = 10\ngo QF:1\n"
+                   "press Ctrl+A Delete Enter\nexpect QF:1 = 1.6667\n"),
       "");
 }
 

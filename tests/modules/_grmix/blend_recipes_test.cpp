@@ -312,4 +312,14 @@ TEST_F(blender, blends_what_a_bill_says_again_where_a_wrong_entry_was_emptied) {
       "");
 }
 
+// 200 pounds of a lot that is 89.47 % pure live seed are 178.932 of that.
+TEST_F(blender, blends_what_a_bill_says_also_when_that_is_told_in_pure_live_seed_meanwhile) {
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\n"
+                         "enter ALF301 | 200\nenter CLV12 | 100\ngo IT:1\nenter PLOT1\n" +
+                         filed + "go BM\nenter B801\ngo IF:1\nenter ALF301.A25\ngo QF:1\nenter 1000\n" +
+                         "click FS:1\nexpect QF:1 = 894.66\n" + emptied("QF:1") +
+                         "expect QF:1 = 178.932\nexpect QT:1 = 300\n"),
+            "");
+}
+
 }
