@@ -194,7 +194,7 @@ void name_cash_customer(invoice_block& m) {
 // Cards -----------------------------------------------------------------------------------------------------
 
 static bool file_at_till(invoice_block& m, bool (*file)(document_block&)) {
-  if (!sells_as_of_today(m, m, m.own, m.at.total, [&] { follow_day(m); })) return false;
+  if (!m.paying_by_card && !sells_as_of_today(sale_at_till())) return false;
   const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
   const sale_money before{stored_cash(m), charged}, now{m.own.cash.number(), m.own.on_account.number()};
   const amount more = m.doc_address ? changes_hands(before, now) : 0;
@@ -234,6 +234,7 @@ till_sale sale_at_till() {
   static constexpr till_rules rules{.settle = settle_card,
                                     .tender_changed = [](document_block& b) { settle_till(invoice_of(b)); },
                                     .file = file_paid_invoice,
+                                    .day_changed = [](document_block& b) { follow_day(invoice_of(b)); },
                                     .put_charge = put_charge};
   invoice_block& m = current_invoice();
   const seed_sale_fields& at = m.at;

@@ -31,6 +31,7 @@ constexpr till_rules rules{
     .settle = settle,
     .tender_changed = [](document_block& b) { settle_tender(static_cast<nv_block&>(b)); },
     .file = [](document_block& b) { return file_paid_sale(static_cast<nv_block&>(b)); },
+    .day_changed = [](document_block& b) { day_typed(static_cast<nv_block&>(b)); },
     .put_charge = put_charge};
 
 }

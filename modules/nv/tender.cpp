@@ -217,7 +217,7 @@ bool check_payments(nv_block& m) {
 }
 
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
-  if (!sells_as_of_today(m, m, m.own, m.at.total, [&] { day_typed(m); })) return false;
+  if (!m.paying_by_card && !sells_as_of_today(sale_at_till())) return false;
   const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m);
   const sale_money before{in_document_currency(m, posted_cash(m)), in_document_currency(m, charged)},
       now{m.own.cash.number(), m.own.on_account.number()};

@@ -127,7 +127,7 @@ struct payment {
 
 // Every question and every refusal of a filing comes before the terminal hears of the card.
 bool payment::may_begin(const card_share& share) {
-  if (sale.at_till && is_sent_back()) return false;
+  if (sale.at_till && (is_sent_back() || !sells_as_of_today(sale))) return false;
   if (sale.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
     return turn_down(alert::refusal, "A debit or credit memo isn't paid by card");
   if (current_pws()->has(flag::foreign_currency))  // the terminal would take the figure for the home currency

@@ -70,17 +70,17 @@ static void take_next_number(document_block& b) {
   refresh_number(b);
 }
 
-bool sells_as_of_today(document_block& b, const till_state& m, const till_fields& at, field total,
-                       const std::function<void()>& day_changed) {
+bool sells_as_of_today(const till_sale& sale) {
+  document_block& b = sale.document;
   const field date{static_cast<std::uint16_t>(b.common.date)};
   const std::uint16_t day = today();
-  const amount before = total.number();
+  const amount before = sale.at.total.number();
   if (b.doc_address || date.day() != b.today_day || day == b.today_day) return true;
   date.put_day(day);
   b.today_day = day;
-  if (!m.paying_by_card) day_changed();
-  if (total.number() == before) return true;
-  tell_cashier(at, "This is the total of today");
+  sale.rules.day_changed(b);
+  if (sale.at.total.number() == before) return true;
+  tell_cashier(sale.own, "This is the total of today");
   return false;
 }
 

@@ -51,6 +51,7 @@ struct till_rules {
   void (*settle)(document_block&);          // a row, and perhaps a line, was added for a card
   void (*tender_changed)(document_block&);  // only a row, which pays nothing
   bool (*file)(document_block&);
+  void (*day_changed)(document_block&);  // prices and tax are those of the date that stands there now
   void (*put_charge)(document_block&, int line, amount cents, const composite_account&);  // an untaxed amount
 };
 struct till_sale {
@@ -167,10 +168,9 @@ void pole_item(till_state&, const till_fields&, const std::string& description, 
 void pole_totals(till_state&, const till_fields&, field tax, field total);
 void pole_idle(till_state&, const till_fields&);
 int open_drawer();
-// What was rung up last night and is paid this morning lies in today's drawer, at today's prices and tax; but
-// what a card has paid stays. False: that makes another total, which the cashier sees first.
-bool sells_as_of_today(document_block&, const till_state&, const till_fields&, field total,
-                       const std::function<void()>& day_changed);
+// What was rung up last night and is paid this morning lies in today's drawer, at today's prices and tax.
+// False: that makes another total, which the cashier sees before he takes the money, or charges a card.
+bool sells_as_of_today(const till_sale&);
 // `file` leaves the screen blank for the next customer, so the change stays in sight beside its title. Of a
 // stored sale the cashier sees what is to be paid now, or to be given back: `more` than was paid before.
 bool file_at_till(document_block&, till_state&, const till_fields&, amount total,

@@ -257,11 +257,16 @@ TEST(till, taxes_what_is_open_of_a_layaway_on_the_day_when_it_is_fetched) {
 
 // A hose of New Year's Eve that is paid in the new year, with 8 percent of tax for 7.
 TEST(till, taxes_a_sale_on_the_day_when_it_is_paid) {
-  EXPECT_EQ(shop().play("open TAXES\ngo TAX:4\nenter IA-CEDAR | IA | Cedar Hollow | | 01012027 | 8 | 2100\n"
-                        "press F10\nexpect menu\ntoday 12312026\nopen POS\nenter HOSE\nexpect GT = 42.80\n"
-                        "today 01012027\npress F5 F10\nexpect GT = 43.20\npress F10\nexpect IN:1 empty\n"
-                        "press F2\nexpect GT = 43.20\nexpect DT = 01/01/2027"),
-            "");
+  const auto sold = [](const std::string& cash_or_card, const std::string& again) {
+    return "today 12312026\nopen POS\nenter HOSE\nexpect GT = 42.80\ntoday 01012027\npress " + cash_or_card +
+           "\nexpect GT = 43.20\npress " + again +
+           "\nexpect IN:1 empty\npress F2\nexpect GT = 43.20\nexpect DT = 01/01/2027\n";
+  };
+  EXPECT_EQ(
+      shop().play("open TAXES\ngo TAX:4\nenter IA-CEDAR | IA | Cedar Hollow | | 01012027 | 8 | 2100\n"
+                  "press F10\nexpect menu\n" +
+                  sold("F5 F10", "F10") + "close\n" + sold("F7", "F7") + "expect DS:2 = Paid $43.20 TEST"),
+      "");
 }
 
 // 10.00 were put down in December. The hose is fetched, paid and brought back on 01/05.
