@@ -274,6 +274,7 @@ void take_lines(bill_block& m, const std::vector<offered_line>& chosen) {
   asked_lines asked = asked_on(m, first, former, what);
   if (what == in_place_of::typed_line) {
     asked.is_counted = counted_on(m, first).has_value();
+    if (asked.is_counted) mark_as_own(m.at.ordered, m.seed.second, first);
     told.clear();
     if (const auto typed = told_before_order(m, first)) told.push_back(*typed);
   }

@@ -231,6 +231,11 @@ void mark_typed(field f, int line) {
   put_mark(f, {f, line}, line);
 }
 
+void mark_as_own(field ordered, field delivered, int line) {
+  if (was_ever_typed(ordered, line) || was_ever_typed(delivered, line)) return;
+  mark_typed(ordered.empty(line) ? delivered : ordered, line);
+}
+
 bool is_emptied(field f, int line) {
   if (!f) return false;
   if (is_being_emptied(f, line)) return true;

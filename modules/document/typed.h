@@ -28,6 +28,8 @@ int account_typed_above(field, int line);  // the nearest line where he has type
 bool is_typed_after(field, field other, int line = 1);
 bool is_older(field, field other, int line);  // was typed before it; what stands there may have changed since
 void mark_typed(field, int line = 1);  // an empty one is nobody's
+// Before an order is named on the line: its quantity isn't that one's, though nobody has typed it on a copy.
+void mark_as_own(field ordered, field delivered, int line);
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);

@@ -561,14 +561,7 @@ void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
   }
 }
 
-// Also a quantity that nobody has typed there, as on the copy of a document, isn't the order's.
-static void keep_own_quantity(const seed_sale_fields& at, int line) {
-  if (!at.source_line.empty(line) || was_ever_typed(at.ordered, line) || was_ever_typed(at.shipped, line))
-    return;
-  mark_typed(at.ordered.empty(line) ? at.shipped : at.ordered, line);
-}
-
-// Nor does the price follow today's list, on a filed document or a copy.
+// On a filed document or a copy it doesn't follow today's list.
 static bool has_agreed_price(const seed_sale_block& m, int line) {
   const bool is_per_unit_of_seed = m.at.unit.text(line) == goods_of(m, line).unit();
   return m.at.source_line.empty(line) && (m.doc_address || !is_typed(m.at.item, line)) &&
@@ -577,7 +570,7 @@ static bool has_agreed_price(const seed_sale_block& m, int line) {
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
-  keep_own_quantity(at, to);
+  if (at.source_line.empty(to)) mark_as_own(at.ordered, at.shipped, to);
   take_price_of_amount(line_figures_of(m), to);
   if (is_typed(at.price, to) || has_agreed_price(m, to))
     for (const field f : {at.price, at.exact_price}) set_aside(f, to);

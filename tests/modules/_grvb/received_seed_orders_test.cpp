@@ -32,6 +32,16 @@ TEST_F(seed_buyer, pays_for_one_pound_where_only_a_wrong_order_had_said_more) {
             "");
 }
 
+TEST_F(seed_buyer, keeps_the_quantity_of_a_copied_bill_when_an_order_is_named_there_by_mistake) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 500 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\ngo QO:1\nenter 70 | CLV12.C3\n" + filed +
+                             "press F2\nexpect @ = Select:\npress Alt+F10\nmessage Copy\nanswer Y\ngo IN:1\n"
+                             "enter ALF301.A26\nclick Receiving\ngo BQ:1\nenter 3001\ngo BQ:1\n"
+                             "press Ctrl+A Delete Enter\nexpect AM:1 = 150.50\n",
+                         "IRIS"),
+            "");
+}
+
 // 10 pounds are to go back, and go in two parts: the order stays open until then. Of 2 that came too many 1
 // goes back.
 TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
