@@ -111,7 +111,8 @@ found_document last_with(int db, mlDMA item) {
       const record_buffer* const document = rcred(db, address);
       const amount arrived = number_in(document, at.arrived);
       if (arrived && arrived <= last.arrival) break;
-      if (!arrived || !occ_locate_value(document, at.item, item) || !stands(document)) continue;
+      const int line = arrived ? occ_locate_value(document, at.item, item) : 0;
+      if (!line || text_in(document, at.taken, line).empty() || !stands(document)) continue;
       last = {&at, address, arrived};
       break;
     }

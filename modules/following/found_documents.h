@@ -32,7 +32,7 @@ struct found_document {
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
-// The last one on file whose lines have the item; address 0: there is none.
+// The last one on file whose lines have moved the item; address 0: there is none.
 found_document last_with(int db, mlDMA item);
 
 std::string who_edits(int db, const found_document&);  // "": nobody else

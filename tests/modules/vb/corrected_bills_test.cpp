@@ -356,17 +356,19 @@ TEST(a_set, that_has_other_parts_by_now_is_put_right_and_comes_back_with_those_t
             after(oldest_first, sell("3", "STARTER", "BAKER") + other_parts));
 }
 
-// Its rake was one of the dear ones. Prices may go by what its card says.
+// Its rake was one of the dear ones. Prices may go by what its card says. One that is still to be delivered
+// has cost nothing yet.
 TEST(a_set, whose_last_sale_is_taken_back_costs_what_the_one_before_did) {
+  const std::string back_order = "open NV\nenter BAKER | | 1 | STARTER\ngo QS:1\nenter 0\n" + filed;
   for (const std::string letter : {"D", "V"}) {
     costed_firm firm;
     const auto card = [&] {
       return fixed_int(firm.read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost);
     };
     firm.after(oldest_first, sell("2", "STARTER") + sell("98", "RAKE") + buy("5", "RAKE", "20.00") +
-                                 sell("1", "STARTER", "BAKER"));
+                                 back_order + sell("1", "STARTER", "BAKER"));
     EXPECT_EQ(card(), 41'0000);
-    firm.after(oldest_first, "open NV\n" + recall("1003") + undone(letter) + "expect @ = Add:\n");
+    firm.after(oldest_first, "open NV\n" + recall("1004") + undone(letter) + "expect @ = Add:\n");
     EXPECT_EQ(card(), 33'0000) << letter;
   }
 }
