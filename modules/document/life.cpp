@@ -39,17 +39,18 @@ void forget_stored(document_block& b) {
 }
 
 // Others' documents may have waited for this one to follow a correction: nobody is changing it now. If
-// somebody has just begun with another, they wait for that.
+// somebody has just begun with another, they wait for that, and the user hears nothing of it.
 void end_change(document_block& b) {
   const mlDMA address = b.stored_loaded ? b.doc_address : 0;
   forget_stored(b);
   if (!address || !b.kind->costs_anew || is_in_change()) return;
-  const held_alerts untold;
+  held_alerts told;
   all_or_nothing(b.database, [&] {
     filing f{b};
     f.record = read_of(b.database, b.kind->table, address);
     return !f.record || b.kind->costs_anew(f);
   });
+  std::erase_if(told.texts, [](const auto& text) { return !(text.first & alert::in_log); });
 }
 
 bool wants_to_abandon(const char* question) {

@@ -144,7 +144,10 @@ bool with_lock(document_block& b, const std::function<bool()>& action) {
   const bool was_only_shown = !b.stored_loaded;
   if (was_only_shown && !hold_for_change(b)) return false;
   if (action()) return true;
-  if (was_only_shown) show_document(b, b.doc_address);
+  if (was_only_shown) {
+    end_change(b);
+    show_document(b, b.doc_address);
+  }
   return false;
 }
 
