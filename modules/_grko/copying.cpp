@@ -208,17 +208,19 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
   return untied;
 }
 
-// Also what the stored version has taken of it: the line may have named a wrong document since.
-bool gives(const order_block& m, const record_buffer* source, int from, mlDMA variety) {
-  if (is_offered(source, from, variety)) return true;
+bool has_taken(const order_block& m, const record_buffer* source, int from) {
   const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
-  int n = variety && occ_value(source, value::variety, from) == variety && stored
-              ? occ_count_values(stored, value::source)
-              : 0;
+  int n = stored ? occ_count_values(stored, value::source) : 0;
   while (n && (occ_value(stored, value::source, n) != head_of(source)->address ||
                numbered_line_of(source, std::atoi(occ_text(stored, text::source_line, n))) != from))
     --n;
   return n;
+}
+
+// Also what the stored version has taken of it: the line may have named a wrong document since.
+bool gives(const order_block& m, const record_buffer* source, int from, mlDMA variety) {
+  return is_offered(source, from, variety) ||
+         (variety && occ_value(source, value::variety, from) == variety && has_taken(m, source, from));
 }
 
 bool gives_any(const order_block& m, const record_buffer* source, mlDMA variety) {
@@ -620,8 +622,8 @@ int contract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
-  const bool is_filed =
-                 m.doc_address && occ_locate_value(m.working_record, value::source, m.at.source.link(line)),
+  const line_source named = source_of(m, line);
+  const bool is_filed = m.doc_address && (!named.order || has_taken(m, named.order.get(), named.line)),
              is_from_one = !m.at.source_line.empty(line), by_mistake = !m.doc_address && is_from_one;
   if (is_from_one && !is_filed && typed->empty()) {
     if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());

@@ -549,8 +549,8 @@ int order_field() {
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
     return 0;  // what is filed has been shipped from it
-  const bool is_filed =
-      m.doc_address && occ_locate_value(m.working_record, seed_invoice::value::order, before.former);
+  const line_source named = source_of(m, line);
+  const bool is_filed = m.doc_address && (!named.order || has_given(m, named.order.get(), named.line));
   if (by_mistake && typed.empty() && !is_filed) {
     if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     m.at.agreement.put("", line);

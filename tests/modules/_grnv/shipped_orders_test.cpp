@@ -333,6 +333,16 @@ TEST_F(seed_counter, leaves_the_quantity_of_a_wrong_order) {
             "");
 }
 
+// The wheat above is from that order, and the alfalfa isn't.
+TEST_F(seed_counter, leaves_a_line_as_typed_when_the_order_of_another_one_is_named_there_by_mistake) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | WHT88 | 200 | ALF301\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | WHT88.W2\n"
+                 "click Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\npress F2\n"
+                 "expect @ = Select:\nclick Sale\ngo QO:2\nenter 50 | ALF301.A26\ngo UP:2\nenter 5\n"
+                 "click Shipping\ngo KO:2\nenter 26001\ngo KO:2\npress Delete Enter\nexpect GT = 401.00\n"),
+            "");
+}
+
 // 10 bushels at 20.00 and 5 at the list's 15.10, which is 18.00 by now. On the copy nobody has typed them.
 TEST_F(seed_counter, leaves_a_copy_and_a_filed_invoice_as_agreed_when_an_order_is_named_there_by_mistake) {
   const std::string named_by_mistake =
