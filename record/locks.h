@@ -59,8 +59,7 @@ bool wait_for_lock(int db, std::uint64_t key);
 bool is_covered(int db);       // the task holds the whole database, and so every lock of it
 bool lock_for_change(int db);  // waits as long as it takes, with a message. False: the user has given up
 bool try_lock_for_change(int db, int ms);
-bool holds_lock_for_change(
-    int db);  // false: it has gone with the file's handle, or while this computer slept
+bool holds_lock_for_change(int db);  // false: gone with the file's handle, or while this computer slept
 void unlock_after_change(int db);
 // Before a change that finds no room in the journal. False: the user has given up.
 bool wait_for_settling(int db);
