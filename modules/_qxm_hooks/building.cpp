@@ -67,35 +67,51 @@ record_ptr if_standing(const conversion& c, mlDMA invoice) {
   return stands ? std::move(r) : nullptr;
 }
 
-// The number of the invoice with which it went. What names none went with the next one that was filed. "": it
-// was prepared, and waits for the next delivery.
-static std::string went_with(const conversion& c, const record_buffer* entry) {
+// The number of the invoice that an entry names. "": none
+static std::string named_by(const record_buffer* entry) {
   const std::string comment = text_in(entry, jn::text::comment);
-  if (const std::size_t at = comment.rfind(for_invoice); at != comment.npos)
-    return comment.substr(at + std::strlen(for_invoice));
+  const std::size_t at = comment.rfind(for_invoice);
+  return at == comment.npos ? "" : comment.substr(at + std::strlen(for_invoice));
+}
+
+// The number of the invoice with which it went. What names none went with the next one that was filed. An
+// invoice that isn't found is that next one, under another number, where no entry names that; else it was
+// deleted. "": the entry was prepared, and waits for the next delivery.
+static std::string went_with(const conversion& c, const record_buffer* entry,
+                             const std::set<std::string>& all_named) {
+  const std::string named = named_by(entry);
+  if (!named.empty() && (named == c.built_for || sale_numbered(named))) return named;
   const auto next = c.deliveries.lower_bound({day_posted(entry), number_in(entry, jn::text::arrived), ""});
-  return next == c.deliveries.end() ? "" : next->invoice;
+  if (next == c.deliveries.end() || (!named.empty() && all_named.contains(next->invoice))) return named;
+  return next->invoice;
 }
 
 // For the delivery that is built anew, and where an invoice is void or deleted.
-static bool is_taken_apart(const conversion& c, const record_buffer* entry) {
+static bool is_taken_apart(const conversion& c, const record_buffer* entry,
+                           const std::set<std::string>& all_named) {
   if (!c.is_standing()) return true;
-  const std::string invoice = went_with(c, entry);
+  const std::string invoice = went_with(c, entry, all_named);
   return invoice == c.built_for || (!invoice.empty() && !if_standing(c, sale_numbered(invoice)));
 }
 
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
 static std::vector<std::string> built_before(const conversion& c) {
   const std::string begins = c.number + '-';
-  std::vector<std::string> numbers;
+  std::vector<record_ptr> all;
+  std::set<std::string> all_named;
   index_cursor entries(current_database(), jn::table, jn::index::number);
   for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
-    const record_ptr entry = get::read(T_JN, at);
+    record_ptr entry = get::read(T_JN, at);
     const std::string number = text_in(entry.get(), jn::text::number);
-    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
-        text_in(entry.get(), jn::text::comment).starts_with(built) && is_taken_apart(c, entry.get()))
-      numbers.push_back(number);
+    if (number.find_first_not_of("0123456789", begins.size()) != number.npos ||
+        !text_in(entry.get(), jn::text::comment).starts_with(built))
+      continue;
+    all_named.insert(named_by(entry.get()));
+    all.push_back(std::move(entry));
   }
+  std::vector<std::string> numbers;
+  for (const record_ptr& entry : all)
+    if (is_taken_apart(c, entry.get(), all_named)) numbers.push_back(text_in(entry.get(), jn::text::number));
   return numbers;
 }
 

@@ -249,7 +249,8 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
 
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
                 const record_buffer* stored) {
-  const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
+  const int before = std::max(bq.lines("IN"), bq.lines(bought_when)),  // the last ones may be texts
+      count = static_cast<int>(lines.from.size());
   const std::vector<int> was = move_lines(bq, o, lines);
   std::vector<std::string> prices, times;
   const auto empty = [&](int line) {

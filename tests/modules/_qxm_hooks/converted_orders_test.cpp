@@ -78,6 +78,25 @@ TEST(conversion, of_a_standing_order_takes_apart_what_was_built_for_an_invoice_t
   }
 }
 
+// The first delivery's invoice gets another number before the second one.
+TEST(conversion, of_a_standing_order_leaves_the_cases_of_an_invoice_that_has_got_another_number) {
+  const std::string standing =
+                        "go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY",
+                    again = "open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
+                            nursery_books::makes_invoice +
+                            "Is this another delivery\nanswer A\nmessage has become invoice ",
+                    renumbers =
+                        "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo NV\npress Home Shift+End\n"
+                        "enter 1001X\npress F10\nexpect @ = Add:\nclose\n";
+  nursery_books two, renumbered;
+  ASSERT_EQ(two.convert(standing), "");
+  ASSERT_EQ(two.company.play(again + "1002\n"), "");
+  ASSERT_EQ(renumbered.convert(standing), "");
+  ASSERT_EQ(renumbered.company.play(renumbers + again + "1002\n"), "");
+  EXPECT_EQ(renumbered.stock(), two.stock());
+  EXPECT_EQ(renumbered.accounts(), two.accounts());
+}
+
 TEST(conversion, of_a_standing_order_that_is_put_right_twice_builds_its_cases_once) {
   const std::string standing =
                         "go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY",

@@ -328,7 +328,9 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
           "open BQ\npress F2\nexpect UC:2 = 4.9000\nexpect UC:3 = 6.1000\nclose\n"
           "open KO\ngo KO\nenter QX100\ngo IN:2\npress Ctrl+Delete\npress F10\n"
           "message Send it again\nanswer Y\n" +
-          buys + "open BQ\npress F2\nexpect QO:2 = 2\nexpect UC:2 = 6.1000\n"),
+          buys +
+          "open BQ\npress F2\nexpect QO:2 = 2\nexpect UC:2 = 6.1000\nexpect DS:3 = For June\n"
+          "expect DS:4 empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
