@@ -414,7 +414,7 @@ int order_field() {
   } else if (typed.empty()) {
     m.own.order.put_link(0, line);
     const bool was_there = is_typed(m.at.item, line) && !is_typed_itself(m.at.item, m.own.order, line);
-    if (was_there && !m.doc_address) leave_to_clerk(m, line);
+    if (was_there && !is_on_file(m, line)) leave_to_clerk(m, line);
   } else if (const mlDMA order = get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
              order && !is_voided(read_of(m.database, T_BQ, order).get())) {
     take_lines(m, {{order, 0}});

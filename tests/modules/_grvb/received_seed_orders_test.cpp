@@ -42,6 +42,17 @@ TEST_F(seed_buyer, keeps_the_quantity_of_a_copied_bill_when_an_order_is_named_th
             "");
 }
 
+// 40 pounds at the list's 2.15, for which the order says 1.50.
+TEST_F(seed_buyer, pays_for_a_line_that_was_added_later_without_an_order_that_was_named_there_by_mistake) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 500 | ALF301\ngo UC:1\nenter 1.50\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\ngo QO:1\nenter 70 | CLV12.C3\n" + filed +
+                             "press F2\nexpect @ = Select:\ngo QO:2\nenter 40 | ALF301.A26\n"
+                             "click Receiving\ngo BQ:2\nenter 3001\nexpect AM:2 = 60.00\ngo BQ:2\n"
+                             "press Ctrl+A Delete Enter\nexpect AM:2 = 86.00\n",
+                         "IRIS"),
+            "");
+}
+
 // 10 pounds are to go back, and go in two parts: the order stays open until then. Of 2 that came too many 1
 // goes back.
 TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
