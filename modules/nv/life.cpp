@@ -98,7 +98,7 @@ void blanked(document_block& b) {
 
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
-  drop_card_lines(m, m.at.description);
+  drop_card_lines(m, m.at.description, m.at.line_amount);
   forget_payments(m);
   for (int line = last_line(m); line > 0; --line) {
     part_from_job(m, line);

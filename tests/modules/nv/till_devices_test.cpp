@@ -139,14 +139,16 @@ expect NV = 1005)"),
   EXPECT_EQ(s.check(), "");
 }
 
-// Of a sale whose card is only pre-authorized, the whole amount is taken off until it is paid.
+// Of a sale whose card is only pre-authorized, the whole amount is taken off until it is paid. What the clerk
+// himself has taken off goes along, whatever he calls it.
 TEST(till, copies_a_sale_without_what_was_done_with_its_card) {
   shop s;
   EXPECT_EQ(
       s.play("pass not yet paid for\npass Copy | Y\nopen NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\n"
+             "go DS:2\nenter Refund $5 a month\ngo AM:2\nenter -5\n"
              "press Shift+F12\nexpect NV = 1002\npress F2\nexpect GT = 0.00\npress Alt+F10\n"
-             "expect @ = Add:\nexpect GT = 42.80\nexpect DS:2 empty\npress Ctrl+F5\nexpect NV = 1003\n"
-             "press F2\nexpect DS:2 = Paid $42.80 TEST\npress Alt+F10\nexpect @ = Add:\nexpect DS:2 empty"),
+             "expect @ = Add:\nexpect GT = 37.45\nexpect DS:3 empty\npress Ctrl+F5\nexpect NV = 1003\n"
+             "press F2\nexpect DS:3 = Paid $37.45 TEST\npress Alt+F10\nexpect @ = Add:\nexpect DS:3 empty"),
       "");
 }
 
