@@ -1,4 +1,5 @@
 #include "table.h"
+#include <tuple>
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "global_record.h"
@@ -75,6 +76,10 @@ std::uint32_t spacing_flags(const printer_row& row) {
                                      : 0);
 }
 
+static auto page_of(auto& row) {
+  return std::tie(row.paper_width, row.paper_length, row.top, row.bottom, row.left, row.right);
+}
+
 printer_row definition_at(const record_buffer* r, int line) {
   const auto number = [&](int field) { return num_text_to_long(occ_text(r, field, line)); };
   printer_row row;
@@ -84,8 +89,7 @@ printer_row definition_at(const record_buffer* r, int line) {
   }
   row.flags = static_cast<std::uint32_t>(number(columns::attributes));
   row.id = static_cast<std::uint32_t>(number(columns::id));
-  row.values_set =
-      row.paper_width || row.paper_length || row.top || row.bottom || row.left || row.right;
+  row.values_set = page_of(row) != std::tuple(0, 0, 0, 0, 0, 0);
   return row;
 }
 
@@ -101,14 +105,16 @@ void put_definition(record_buffer* r, int line, const printer_row& row) {
   put(columns::saved_with, global.printer_text);
 }
 
+// Paper and margins are all a definition's own, or all the printer's.
 void take_unchanged(printer_row& row, const printer_row& before, const printer_row& stored) {
-  const std::string name_now = row.system_name;  // it may be that of a session
+  const printer_row typed = row;
   const std::uint32_t changed = row.flags ^ before.flags;
   for (const column& c : definition_columns) {
     if (c.text && row.*c.text == before.*c.text) row.*c.text = stored.*c.text;
     if (c.number && row.*c.number == before.*c.number) row.*c.number = stored.*c.number;
   }
-  row.system_name = name_now;
+  if (!stored.values_set && page_of(typed) != page_of(before)) page_of(row) = page_of(typed);
+  row.system_name = typed.system_name;  // it may be that of a session
   row.flags = (stored.flags & ~changed & ~print_flag::spacing) | (row.flags & changed) | spacing_flags(row);
 }
 

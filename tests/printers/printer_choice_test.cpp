@@ -125,6 +125,22 @@ TEST_F(station, keeps_what_another_one_has_changed_of_the_same_definition_meanwh
   EXPECT_EQ(saved.flags, print_flag::landscape | print_flag::bold);
 }
 
+TEST_F(station, shares_the_page_of_its_printer_with_a_definition_until_that_has_its_own) {
+  const printer_row without_page{.description = "Labels", .system_name = "office", .station = "FRONT"};
+  printer_row shown = *printer_by_key(save_printer(without_page, false));
+  shown.paper_width = 850;
+  shown.paper_length = 1100;
+  shown.top = shown.bottom = shown.left = shown.right = 25;
+  printer_row typed = shown;
+  typed.copies = 2;
+  EXPECT_FALSE(printer_by_key(save_printer(typed, false, shown))->values_set);
+  typed.top = 75;
+  const printer_row saved = *printer_by_key(save_printer(typed, false, shown));
+  EXPECT_EQ(saved.top, 75);
+  EXPECT_EQ(saved.left, 25);
+  EXPECT_EQ(saved.paper_width, 850);
+}
+
 TEST_F(station, chooses_by_description_device_type_or_default) {
   save_printer(defined("Checks", "FRONT", 0x8000), false);
   save_printer(defined("Invoices", "FRONT", print_flag::station_default), false);
