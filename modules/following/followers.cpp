@@ -189,8 +189,7 @@ static amount cost_on(const record_buffer* document, mlDMA set) {
 static void take_back_cost_of_set(const filing& f, mlDMA set) {
   const int db = f.notes.database;
   const record_ptr item = read_of(db, T_ITEM, set);
-  if (!costs_what_its_parts_do(item) || occ_locate_value(f.record.get(), f.notes.kind->lines.goods[0], set))
-    return;
+  if (!costs_what_its_parts_do(item) || (f.record && cost_on(f.record.get(), set))) return;
   const amount taken_back = cost_on(f.old_record.get(), set);  // of a service: 0
   if (!taken_back || fixed_int(item.get(), inventory::fixed::standard_cost) != taken_back) return;
   const found_document last = last_with(db, set);

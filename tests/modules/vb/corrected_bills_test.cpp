@@ -360,7 +360,8 @@ TEST(a_set, that_has_other_parts_by_now_is_put_right_and_comes_back_with_those_t
 // has cost nothing yet.
 TEST(a_set, whose_last_sale_is_taken_back_costs_what_the_one_before_did) {
   const std::string back_order = "open NV\nenter BAKER | | 1 | STARTER\ngo QS:1\nenter 0\n" + filed;
-  for (const std::string letter : {"D", "V"}) {
+  const std::string undelivered = "go QS:1\nenter 0\n" + filed;
+  for (const std::string& taken_back : {undone("D"), undone("V"), undelivered}) {
     costed_firm firm;
     const auto card = [&] {
       return fixed_int(firm.read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost);
@@ -368,8 +369,8 @@ TEST(a_set, whose_last_sale_is_taken_back_costs_what_the_one_before_did) {
     firm.after(oldest_first, sell("2", "STARTER") + sell("98", "RAKE") + buy("5", "RAKE", "20.00") +
                                  back_order + sell("1", "STARTER", "BAKER"));
     EXPECT_EQ(card(), 41'0000);
-    firm.after(oldest_first, "open NV\n" + recall("1004") + undone(letter) + "expect @ = Add:\n");
-    EXPECT_EQ(card(), 33'0000) << letter;
+    firm.after(oldest_first, "open NV\n" + recall("1004") + taken_back + "expect @ = Add:\n");
+    EXPECT_EQ(card(), 33'0000) << taken_back;
   }
 }
 
