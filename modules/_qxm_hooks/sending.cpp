@@ -247,10 +247,22 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
   return was;
 }
 
+// What a clerk has added to the purchase order stands below what the sales order has filled there, and moves
+// down when that has more lines now. One without times doesn't tell its own texts from the clerk's.
+void make_room(driven_screen& bq, int before, int count) {
+  const int last = bq.lines("AC");
+  if (count <= before || last <= before || !bq.lines(bought_when)) return;
+  std::vector<int> was(last + count - before);
+  std::iota(was.begin(), was.end(), 1);
+  std::rotate(was.begin() + before, was.begin() + last, was.end());
+  bq.reorder("IN", was);
+}
+
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
                 const record_buffer* stored) {
   const int before = std::max(bq.lines("IN"), bq.lines(bought_when)),  // the last ones may be texts
       count = static_cast<int>(lines.from.size());
+  make_room(bq, before, count);
   const std::vector<int> was = move_lines(bq, o, lines);
   std::vector<std::string> prices, times;
   const auto empty = [&](int line) {

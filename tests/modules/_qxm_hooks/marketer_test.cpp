@@ -335,6 +335,22 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
   EXPECT_EQ(company.check(), "");
 }
 
+// Ice, which nobody sells to the customer. He orders more flowers then.
+TEST_F(marketer_screens, what_a_clerk_adds_to_a_purchase_order_stays_when_that_gets_more_lines) {
+  const std::string buys =
+      "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\nexpect NM empty\nclose\n";
+  EXPECT_EQ(
+      company.play("pass backorder\nopen KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK\npress F10\n" + buys +
+                   "open BQ\npress F2\ngo DS:2\nenter Ice\ngo UC:2\nenter 12.00\npress F10\n"
+                   "expect NM empty\nclose\nopen KO\ngo KO\nenter QX100\ngo QO:2\n"
+                   "enter 4 | ROSE-RED | 6 | ROSE-YEL\npress F10\nmessage Send it again\nanswer Y\n" +
+                   buys +
+                   "open VB\npress F2\nexpect IN:3 = ROSE-YEL\nexpect DS:4 = Ice\n"
+                   "expect WG = 112.20\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Roses are dearer each day. No bill was a mistake, though the item lists only the last of them.
 TEST_F(marketer_screens, roses_that_cost_more_every_day_are_paid_as_they_were_ordered) {
   std::string bills;
