@@ -453,8 +453,9 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
     if (b.sheet)
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
            past.share_found(b.sheet, is_new && !b.other), b.told, !b.other && !is_unchanged && is_alone);
-    if (b.sheet)
-      changes.push_back({b.stands, b.other || was ? b.before : given_tests(), b.told.tests, b.stood});
+    // Blends that took seed while it was voided know no test of it, those before still what it told then.
+    if (b.sheet && !b.other && !was) changes.push_back({b.stands, given_tests(), b.told.tests, b.stood});
+    if (b.sheet) changes.push_back({b.stands, b.before, b.told.tests, b.stood});
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
   }

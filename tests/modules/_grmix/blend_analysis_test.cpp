@@ -174,6 +174,19 @@ TEST_F(blender, leaves_the_tests_of_a_lot_into_which_untested_seed_is_blended) {
   for (const int test : {0, 1, 2}) EXPECT_EQ(now[test], before[test]);
 }
 
+TEST_F(blender, tests_a_later_blend_anew_when_all_that_had_filled_its_lot_is_taken_up_again) {
+  ASSERT_EQ(company.play(blend("ALF301.A25 | 1000", "PLOT1.W1") + blend("CLV12.C3 | 700", "PLOT1.W1") +
+                         blend("PLOT1.W1 | 800", "PLOT1.V2")),
+            "");
+  const std::string before = told(company);
+  std::string steps = "pass Quantity on Hand\npass former cost\nopen BLEND\n";
+  for (const char* letter : {"V", "U"})
+    for (const char* number : {"B801", "B802"})
+      steps += std::string("go PN\nenter ") + number + "\nexpect @ = Select:\n" + undone(letter);
+  ASSERT_EQ(company.play(steps), "");
+  EXPECT_EQ(told(company), before);
+}
+
 // 600 pounds of brome went in first, not 900 of alfalfa. What came to them later, and what was made of both,
 // is told as if that had been right at once; also when the first blend is voided, and comes back.
 TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_one) {
