@@ -2,7 +2,6 @@
 //
 // The entries of a prompt stand in the screen's definition, where other fields have their default.
 #include <utility>
-#include "alerts/alerts.h"
 #include "dataset.h"
 #include "kelhue/kelhue.h"
 #include "keyin/key_queue.h"
@@ -282,12 +281,8 @@ bool open_list::answer(int code, bool* taken) {
 }
 
 const list_entry* open_list::choose() {
-  if (!task->task_window) return nullptr;
-  if (std::ranges::all_of(entries, &list_entry::title)) {
-    const bool opens_by_itself = task->entry(prompt)->flags & prompt_flag::opens_list;
-    if (!opens_by_itself) show_alert(alert::refusal, "There is nothing to choose from yet.");
+  if (!task->task_window || std::all_of(entries.begin(), entries.end(), [](auto& e) { return e.title; }))
     return nullptr;
-  }
   find_place();
   mark_current();
   over = add_layer(task->task_window, place);
