@@ -56,11 +56,11 @@ static std::string lacking_components(const record_buffer* item, amount count) {
 
 int day_posted(const record_buffer* document) { return day_in(journal_of(document).get(), tj::fixed::date); }
 
-bool is_invoice_of(const conversion& c, const record_buffer* invoice) {
+bool is_invoice_of(const order_conversion& c, const record_buffer* invoice) {
   return invoice && occ_value(invoice, nv::value::order, 1) == c.address;
 }
 
-record_ptr if_standing(const conversion& c, mlDMA invoice) {
+record_ptr if_standing(const order_conversion& c, mlDMA invoice) {
   record_ptr r = get::read(T_INVOICE, invoice);
   const bool stands =
       is_invoice_of(c, r.get()) && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided);
@@ -77,7 +77,7 @@ static std::string named_by(const record_buffer* entry) {
 // The number of the invoice with which it went. What names none went with the next one that was filed. An
 // invoice that isn't found is that next one, under another number, where no entry names that; else it was
 // deleted. "": the entry was prepared, and waits for the next delivery.
-static std::string went_with(const conversion& c, const record_buffer* entry,
+static std::string went_with(const order_conversion& c, const record_buffer* entry,
                              const std::set<std::string>& all_named) {
   const std::string named = named_by(entry);
   if (!named.empty() && (named == c.built_for || sale_numbered(named))) return named;
@@ -87,7 +87,7 @@ static std::string went_with(const conversion& c, const record_buffer* entry,
 }
 
 // For the delivery that is built anew, and where an invoice is void or deleted.
-static bool is_taken_apart(const conversion& c, const record_buffer* entry,
+static bool is_taken_apart(const order_conversion& c, const record_buffer* entry,
                            const std::set<std::string>& all_named) {
   if (!c.is_standing()) return true;
   const std::string invoice = went_with(c, entry, all_named);
@@ -95,7 +95,7 @@ static bool is_taken_apart(const conversion& c, const record_buffer* entry,
 }
 
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
-static std::vector<std::string> built_before(const conversion& c) {
+static std::vector<std::string> built_before(const order_conversion& c) {
   const std::string begins = c.number + '-';
   std::vector<record_ptr> all;
   std::set<std::string> all_named;
@@ -117,7 +117,7 @@ static std::vector<std::string> built_before(const conversion& c) {
 
 // The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
 // them.
-std::string take_apart(const conversion& c, driven_screen& ic) {
+std::string take_apart(const order_conversion& c, driven_screen& ic) {
   std::vector<std::string> numbers = built_before(c);
   std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
   for (const std::string& number : numbers) {
@@ -127,7 +127,7 @@ std::string take_apart(const conversion& c, driven_screen& ic) {
   return "";
 }
 
-std::string build_all(const conversion& c, driven_screen& ic) {
+std::string build_all(const order_conversion& c, driven_screen& ic) {
   if (const std::string why = take_apart(c, ic); !why.empty()) return why;
   const std::string reference = c.number + (c.built_for.empty() ? "" : for_invoice + c.built_for);
   int n = 0;
@@ -144,7 +144,7 @@ std::string build_all(const conversion& c, driven_screen& ic) {
   return "";
 }
 
-bool goes_with(const conversion& c, const std::string& invoice) {
+bool goes_with(const order_conversion& c, const std::string& invoice) {
   for (const std::string& number : built_before(c)) {
     record_ptr entry = lock_of(current_database(), T_JN, get::find_exact(T_JN, jn::index::number, number));
     if (!entry) return false;

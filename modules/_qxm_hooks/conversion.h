@@ -38,7 +38,7 @@ struct delivery {
   auto operator<=>(const delivery&) const = default;
 };
 
-struct conversion {
+struct order_conversion {
   record_ptr answers, order;
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
@@ -66,16 +66,16 @@ inline bool has_recipe(const record_buffer* item) {
 inline mlDMA sale_numbered(const std::string& number) {
   return get::find_exact(T_INVOICE, nv::index::number, number);
 }
-inline mlDMA invoice_of(const conversion& c) { return sale_numbered(c.invoice); }
-record_ptr if_standing(const conversion&, mlDMA invoice);  // null: it is void, or another order's
-bool is_invoice_of(const conversion&, const record_buffer* invoice);
+inline mlDMA invoice_of(const order_conversion& c) { return sale_numbered(c.invoice); }
+record_ptr if_standing(const order_conversion&, mlDMA invoice);  // null: it is void, or another order's
+bool is_invoice_of(const order_conversion&, const record_buffer* invoice);
 int day_posted(const record_buffer* document);
 
 // building.cpp. They give what went wrong; "": nothing
-std::string build_all(const conversion&, driven_screen& ic);
-std::string take_apart(const conversion&, driven_screen& ic);
+std::string build_all(const order_conversion&, driven_screen& ic);
+std::string take_apart(const order_conversion&, driven_screen& ic);
 // What is built for the order, and hasn't gone with another invoice, goes with this one. False: it is locked.
-bool goes_with(const conversion&, const std::string& invoice);
+bool goes_with(const order_conversion&, const std::string& invoice);
 
 // conversion_papers.cpp
-void print_papers(const conversion&);
+void print_papers(const order_conversion&);

@@ -11,7 +11,7 @@ static amount labels_for(amount count) {
   return count > 0 ? count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4) : 0;
 }
 
-static bool print_labels_of(const conversion& c, const made_item& item, amount count) {
+static bool print_labels_of(const order_conversion& c, const made_item& item, amount count) {
   return run_print_program("prt202",
                            {{"LABEL", item.label},
                             {"KIND", "P"},
@@ -25,7 +25,7 @@ static bool print_labels_of(const conversion& c, const made_item& item, amount c
                            destination_of_format(item.label));
 }
 
-static bool print_item_labels(const conversion& c) {
+static bool print_item_labels(const order_conversion& c) {
   if (c.items.empty()) return false;  // cut flowers alone: their boxes have labels
   bool all = true;
   for (const made_item& item : c.items)
@@ -41,7 +41,7 @@ struct box_run {
   std::string label;
   int from = 0, to = 0;
 };
-static std::vector<box_run> runs_of(const conversion& c, const std::vector<mlDMA>& boxes) {
+static std::vector<box_run> runs_of(const order_conversion& c, const std::vector<mlDMA>& boxes) {
   std::vector<box_run> runs;
   for (int n = 1; n <= static_cast<int>(boxes.size()); ++n) {
     std::string label = label_of_item(get::read(T_ITEM, boxes[n - 1]).get(), label_mark::box, c.firms);
@@ -53,17 +53,17 @@ static std::vector<box_run> runs_of(const conversion& c, const std::vector<mlDMA
 }
 
 // One that is printed again for a box must say the same: terminals find the box by it.
-static bool prints_by_invoice(const conversion& c) {
+static bool prints_by_invoice(const order_conversion& c) {
   return c.was_billed ||
          (!c.invoice.empty() && (c.wants(make_anew) || c.wants(print_invoice) || c.wants(bill_of_lading)));
 }
 
-static std::vector<mlDMA> boxes_of(const conversion& c) {
+static std::vector<mlDMA> boxes_of(const order_conversion& c) {
   if (!prints_by_invoice(c)) return boxes_in_order(c.order.get());
   return boxes_in_invoice(get::read(T_INVOICE, invoice_of(c)).get());
 }
 
-static bool print_boxes(const conversion& c, const box_run& run, int copies) {
+static bool print_boxes(const order_conversion& c, const box_run& run, int copies) {
   if (run.label.empty()) {
     show_alert(alert::plain, "No label is set for boxes (BOXL).");
     return false;
@@ -81,13 +81,14 @@ static bool print_boxes(const conversion& c, const box_run& run, int copies) {
                            destination_of_format(run.label));
 }
 
-static bool print_box_labels(const conversion& c) {
+static bool print_box_labels(const order_conversion& c) {
   bool all = true;
   for (const box_run& run : runs_of(c, boxes_of(c))) all = all && print_boxes(c, run, 1);
   return all;
 }
 
-static column ask_counts(const conversion& c, const char* popup, const column& texts, const column& counts) {
+static column ask_counts(const order_conversion& c, const char* popup, const column& texts,
+                         const column& counts) {
   record_ptr asked(rctmp());
   occ_put_text(asked.get(), labels_popup::number, 0, c.number.c_str());
   texts.put_into(asked.get(), labels_popup::texts);
@@ -97,7 +98,7 @@ static column ask_counts(const conversion& c, const char* popup, const column& t
                                                              : column();
 }
 
-static void print_chosen_items(const conversion& c) {
+static void print_chosen_items(const order_conversion& c) {
   if (c.items.empty()) return;
   column texts, counts;
   int n = 0;
@@ -111,7 +112,7 @@ static void print_chosen_items(const conversion& c) {
       print_labels_of(c, c.items[i], count);
 }
 
-static void print_chosen_boxes(const conversion& c) {
+static void print_chosen_boxes(const order_conversion& c) {
   const std::vector<mlDMA> boxes = boxes_of(c);
   if (boxes.empty()) return;
   column texts;
@@ -126,7 +127,7 @@ static void print_chosen_boxes(const conversion& c) {
 }
 
 // Firms that sell under another price than their list has send a second copy along, without prices.
-static bool needs_second_copy(const conversion& c) {
+static bool needs_second_copy(const order_conversion& c) {
   const record_buffer* order = c.order.get();
   const record_ptr item = get::read(T_ITEM, occ_value(order, ko::value::item, 1));
   return get::setting("QUORVALD CLIENT") == "QXF" && item &&
@@ -134,7 +135,7 @@ static bool needs_second_copy(const conversion& c) {
 }
 
 // The order keeps what has been printed for it: the next conversion doesn't propose that again.
-static void note_printed(const conversion& c, std::uint32_t flags) {
+static void note_printed(const order_conversion& c, std::uint32_t flags) {
   if (!flags) return;
   all_or_nothing(current_database(), [&] {
     record_ptr order = lock_of(current_database(), T_ORDER, c.address);
@@ -144,7 +145,7 @@ static void note_printed(const conversion& c, std::uint32_t flags) {
   });
 }
 
-void print_papers(const conversion& c) {
+void print_papers(const order_conversion& c) {
   const auto invoice = [&](const char* copy, const char* destination) {
     return run_print_program(
         "prt115", {{"FROM", c.invoice}, {"TO", c.invoice}, {"FORMS", "I"}, {"COPY", copy}}, destination);

@@ -25,7 +25,8 @@ namespace {
 // What is to be made ----------------------------------------------------------------------------------------
 
 // The ship-to, the customer or the company says which label is used: "BOX LABEL=BOX".
-std::string label_of(const conversion& c, std::initializer_list<const char*> keywords, const char* setting) {
+std::string label_of(const order_conversion& c, std::initializer_list<const char*> keywords,
+                     const char* setting) {
   for (const int link : {ko::value::ship_to, ko::value::customer}) {
     const record_ptr who = get::read(T_NAME, occ_value(c.order.get(), link, 1));
     for (const std::string& note : column(who.get(), name::text::notes).texts)
@@ -54,7 +55,7 @@ std::string customers_code(const std::string& line) {
 }
 
 // The components of an open kit stand on the order themselves, and nobody builds the kit of them.
-void add_made(conversion& c, const record_buffer* item, amount quantity, const std::string& theirs,
+void add_made(order_conversion& c, const record_buffer* item, amount quantity, const std::string& theirs,
               int depth = 0, bool is_open = false) {
   constexpr int deepest = 5;
   const bool in_box = item && is_boxed(item), bouquet = item && !in_box && is_bouquet(item, depth > 0);
@@ -79,7 +80,7 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
              theirs, depth + 1);
 }
 
-void read_order(conversion& c) {
+void read_order(order_conversion& c) {
   const record_buffer* r = c.order.get();
   c.reference = text_in(r, ko::text::customers_order);
   c.customer = get::number_of(T_NAME, occ_value(r, ko::value::customer, 1));
@@ -99,7 +100,7 @@ void read_order(conversion& c) {
 
 // The invoice -----------------------------------------------------------------------------------------------
 
-record_ptr last_standing(const conversion& c) {
+record_ptr last_standing(const order_conversion& c) {
   for (const delivery& d : std::views::reverse(c.deliveries))
     if (record_ptr r = if_standing(c, sale_numbered(d.invoice))) return r;
   return nullptr;
@@ -107,7 +108,7 @@ record_ptr last_standing(const conversion& c) {
 
 // That of the order which stands; of a standing order, the last one. Mostly the customer's number leads
 // there; he may have given none.
-record_ptr standing_invoice(conversion& c) {
+record_ptr standing_invoice(order_conversion& c) {
   const auto look_at = [&](mlDMA invoice) {
     if (!c.is_standing() && last_standing(c)) return;
     if (const record_ptr r = get::read(T_INVOICE, invoice); is_invoice_of(c, r.get()))
@@ -136,7 +137,7 @@ bool is_paid(const record_buffer* invoice) {
          fixed_int(invoice, nv::fixed::paid) != paid_by_others(invoice);
 }
 
-void leave_out_others(driven_screen& nv, const conversion& c) {
+void leave_out_others(driven_screen& nv, const order_conversion& c) {
   const record_ptr ship_to = get::read(T_NAME, occ_value(c.order.get(), ko::value::ship_to, 1));
   if (get::holds(text_in(ship_to.get(), name::text::name), "BRESKAN")) return;
   for (int line = 1; line <= nv.lines("IN"); ++line)  // which lack those that have no quantity
@@ -157,7 +158,7 @@ bool lacks_goods(const driven_screen& nv) {
 }
 
 // The customer wants none of it any more, or another nursery grows it all.
-bool has_nothing_of_ours(const conversion& c) {
+bool has_nothing_of_ours(const order_conversion& c) {
   const record_buffer* r = c.order.get();
   for (int line = 1, last = occ_count(r, ko::text::description); line <= last; ++line) {
     const std::string ordered = text_in(r, ko::text::ordered, line);
@@ -170,7 +171,7 @@ bool has_nothing_of_ours(const conversion& c) {
 
 // A standing order is delivered again and again. What was invoiced today has mostly been put right. Esc
 // leaves the last invoice as it is.
-bool is_another_delivery(const conversion& c, const record_buffer* before) {
+bool is_another_delivery(const order_conversion& c, const record_buffer* before) {
   if (!c.wants(make_anew)) return false;
   const int day = day_posted(before), put_right = 1;
   const std::string question =
@@ -184,7 +185,7 @@ bool is_another_delivery(const conversion& c, const record_buffer* before) {
 
 // `before`, the last invoice of a standing order, goes where that isn't what is converted. Whoever builds
 // bouquets on a later day, without an invoice, prepares the next one.
-void part_from_last_delivery(conversion& c, record_ptr& before) {
+void part_from_last_delivery(order_conversion& c, record_ptr& before) {
   const int day = day_posted(before.get());
   const bool is_another = is_another_delivery(c, before.get()),
              is_prepared = !c.wants(make_anew) && day != today();
@@ -193,7 +194,7 @@ void part_from_last_delivery(conversion& c, record_ptr& before) {
 }
 
 // Before anything is made. "": it can be.
-std::string why_not(conversion& c) {
+std::string why_not(order_conversion& c) {
   record_ptr before = standing_invoice(c);
   if (before && c.is_standing()) part_from_last_delivery(c, before);
   if (!before)
@@ -211,7 +212,7 @@ std::string why_not(conversion& c) {
 }
 
 // A clerk has perhaps agreed on another price since. Making the invoice anew would lose that unasked.
-void spare_corrections(const conversion& c) {
+void spare_corrections(const order_conversion& c) {
   const record_ptr before = get::read(T_INVOICE, invoice_of(c));
   if (!before || !c.wants(make_anew) || !(fixed_int(before.get(), nv::fixed::flags) & nv::flags::refiled))
     return;
@@ -224,7 +225,7 @@ void spare_corrections(const conversion& c) {
 
 const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
 
-void fill_invoice(driven_screen& nv, conversion& c) {
+void fill_invoice(driven_screen& nv, order_conversion& c) {
   if (!c.date.empty()) nv.put("DT", c.date);
   nv.put("NM", c.customer);
   nv.put("KO", c.number);
@@ -235,7 +236,7 @@ void fill_invoice(driven_screen& nv, conversion& c) {
 
 // The invoice and what is built for it are one change. One that stands is made anew under its number, and the
 // bouquets while no invoice has sold them: the new one bears the whole cost of what it sells. "": done.
-std::string make_invoice(conversion& c) {
+std::string make_invoice(order_conversion& c) {
   driven_screen ic("IC", "jn"), nv("NV", invoice_module());
   record_ptr before;
   std::vector<record_ptr> memos;
@@ -271,7 +272,7 @@ std::string make_invoice(conversion& c) {
 }
 
 // "": it is void, and nothing stays built for it.
-std::string void_invoice(const conversion& c) {
+std::string void_invoice(const order_conversion& c) {
   driven_screen nv("NV", invoice_module());
   nv.put("NV", c.invoice);
   if (!nv.remove('V')) return "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
@@ -291,7 +292,7 @@ std::string order_at_hand() {
 
 }
 
-static void convert(conversion& c) {
+static void convert(order_conversion& c) {
   const station_turn turn(company_folder(), "order " + c.number, 0);  // else it would be invoiced twice
   if (!turn) {
     show_alert(alert::plain, "Another station is converting this order just now.");
@@ -346,7 +347,7 @@ int nursery_ko_to_nv_setup() {
                "order's number on an invoice instead.");
     return 0;
   }
-  conversion c;
+  order_conversion c;
   c.number = order_at_hand();
   c.address = get::find_exact(T_ORDER, ko::index::number, c.number);
   if (!c.address) {
