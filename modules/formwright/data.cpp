@@ -221,7 +221,8 @@ static void check_data(int prompt, int line) {
   find_faults(words, prompt, line, text, t);
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);
-  if (!words.messages.empty()) return tell(with_backslashes(words.messages.front()), 16, 20);
+  constexpr int row = 16, column = 20;  // of the message
+  if (!words.messages.empty()) return tell(with_backslashes(words.messages.front()), row, column);
   propose_for(words, prompt, line, text);
   if (const int value = compared_value(prompt))
     put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));

@@ -2,6 +2,7 @@
 
 #include "inp_vals.h"
 #include "prompt_entry.h"
+#include "screen/mouse.h"
 
 namespace screen_sizes {
 
@@ -93,8 +94,8 @@ void put_into_grid(screen_prompt& p, const grid& g) {
     case prompt_kind::field: return put_field(p, g);
     case prompt_kind::button: return put_button(p, x, y, g.room(p));
     case prompt_kind::bar:
-      if (p.lines > 1) return put_bar(p, x, y, needed_depth(p), false);
-      return put_bar(p, x, y + (field_depth - bar_width) / 2, g.room(p), true);
+      if (p.lines > 1) return put_bar(p, x, y, needed_depth(p), bar_flag::upright);
+      return put_bar(p, x, y + (field_depth - bar_width) / 2, g.room(p), bar_flag::level);
     case prompt_kind::picture:
       p.box = {x, y, p.image_width, p.image_depth};
       p.caption = " ";

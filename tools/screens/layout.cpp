@@ -303,7 +303,7 @@ void layout::add_bar(const screen_block& block, int head, int x, int y, int dept
   screen_prompt bar = block.bar;
   bar.line = block.line;
   bar.group = head;
-  put_bar(bar, x, y, depth, false);
+  put_bar(bar, x, y, depth, bar_flag::upright);
   if (!bar.functions.empty())
     bar.flags |= bar_flag::own_lines;
   else if (const module_export* scroll = find_export("screen", "vert_scrollbar_block"))

@@ -68,13 +68,12 @@ void put_button(screen_prompt& p, int x, int y, int width) {
 }
 
 // The label's box is the bar, with an arrow in the frame at each end. The data's box is the thumb.
-void put_bar(screen_prompt& p, int x, int y, int length, bool level) {
+void put_bar(screen_prompt& p, int x, int y, int length, std::uint64_t direction) {
   constexpr int half = bar_width / 2 + 1, thumb = bar_width + 4;
-  p.flags |= prompt_flag::special | (level ? bar_flag::level : bar_flag::upright) |
-             std::uint64_t{prompt_flag2::scroll_bar} << 32;
+  p.flags |= prompt_flag::special | direction | std::uint64_t{prompt_flag2::scroll_bar} << 32;
   p.caption.assign(1, ' ');
   p.lines = 1;
-  if (level) {
+  if (direction == bar_flag::level) {
     p.box = {x, y, length, bar_width, frame, frame, bar_width, bar_width};
     p.data = {x + bar_width, y, thumb, bar_width, half, half, half, half, thumb_look};
   } else {

@@ -33,7 +33,7 @@ bool stands_with_fields(const screen_prompt&);
 bool has_place(const screen_prompt&);
 
 void put_button(screen_prompt&, int x, int y, int width);
-void put_bar(screen_prompt&, int x, int y, int length, bool level);
+void put_bar(screen_prompt&, int x, int y, int length, std::uint64_t direction);  // of bar_flag
 void put_data(screen_prompt&, int x, int y, int width, int depth, std::uint64_t look);
 
 }
