@@ -89,7 +89,7 @@ bool choose_costing(int database, int method) {
   const auto put = [&](int place, const std::string& text) {
     occ_put_text2(company.get(), defaults::text::settings, place, text.c_str());
   };
-  if (has_documents(database))  // a new company has none that would go on by the former
+  if (has_documents(company->database))  // a new company has none that would go on by the former
     put(settings::former_costings,
         with_former(text_in(company.get(), defaults::text::settings, settings::former_costings), before));
   put(settings::costing, std::to_string(method));

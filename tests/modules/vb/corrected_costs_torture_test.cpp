@@ -14,7 +14,8 @@ namespace {
 
 // "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "sell 4 RAKE @30.00" for that price, "return 4 RAKE"
 // of the last sale, if any, "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or
-// without a cost. Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES".
+// without a cost. Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES". "value AVERAGE": the company
+// costs its goods so from then on.
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -23,6 +24,7 @@ struct mistakes {
   std::vector<document> documents;
   std::vector<std::size_t> put_right;  // in this order
   std::optional<std::size_t> void_meanwhile = {};
+  std::optional<std::size_t> open_meanwhile = {};  // a colleague has it on his screen, and abandons it
 };
 
 const mistakes known[] = {
@@ -235,6 +237,11 @@ const mistakes known[] = {
      {0}},
     // A bill for sets shares its cost by what their parts cost then.
     {oldest_first, {{"buy 10 GLOVES 9.00", "buy 10 GLOVES 2.00"}, {"buy 7 STARTER 40.00"}}, {0}, 1},
+    // What was filed before the company chose another method goes on by the former one.
+    {average,
+     {{"find 90 RAKE 26.00", "find 130 RAKE 26.00"}, {"value OLDEST"}, {"take 2 RAKE", "take 20 RAKE"}},
+     {0, 2}},
+    {oldest_first, {{"buy 1 RAKE 9.00", "buy 2 RAKE 9.00"}, {"sell 130 RAKE"}, {"value REMOVALS"}}, {0}},
 };
 
 // How a screen is told: "sell" and "return" are for BAKER, and so on.
@@ -276,7 +283,14 @@ std::string steps_of(const std::string& document, const std::string& number = ""
   }
   if (d.screen == "IC") steps += "go AC:2\nenter 5300\n";
   if (!credited.empty()) steps += "click Details\ngo TO\nenter " + credited + '\n';
-  return steps + filed + "press F9\n";
+  return steps;
+}
+const std::string done = filed + "press F9\n";
+
+bool changes_method(const document& d) { return d.typed.starts_with("value"); }
+std::string choose_method(const std::string& method) {
+  return "open DEFAULTS\ngo COSTING\nenter " + method.substr(method.find(' ') + 1) +
+         "\npress F10\nexpect menu\n";
 }
 
 std::string undo(const char* letter, const std::string& document, const std::string& number) {
@@ -288,30 +302,73 @@ struct outcomes {
   bool agree() const { return put_right == right_at_once; }
 };
 
-outcomes played(const mistakes& m) {
+std::string put_right(const document& d, const std::string& number) {
+  return d.meant.empty() ? undo("V", d.typed, number) + undo("U", d.typed, number)
+                         : steps_of(d.meant, number) + done;
+}
+
+struct written {
+  std::string typed, meant;
+  std::vector<std::string> numbers = {};
+};
+written written_by(const mistakes& m) {
   const std::string may_hear =
-      "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n";
-  std::string typed = may_hear, meant = may_hear, last_sale;
+      "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n"
+      "pass has a negative cost\n";
+  written all{may_hear, may_hear};
+  std::string last_sale;
   std::map<std::string, int> next = {{"NV", 1001}, {"VB", 6001}, {"NO", 8501}};
-  std::vector<std::string> numbers;
   for (const document& d : m.documents) {
+    if (changes_method(d)) {
+      all.typed += choose_method(d.typed);
+      all.meant += choose_method(d.typed);
+      all.numbers.emplace_back();
+      continue;
+    }
     const std::string verb = deed_of(d.typed).verb, credited = verb == "return" ? last_sale : "";
-    typed += steps_of(d.typed, "", credited);
-    meant += steps_of(d.meant.empty() ? d.typed : d.meant, "", credited);
-    numbers.push_back(std::to_string(next[deed_of(d.typed).number]++));
-    if (verb == "sell") last_sale = numbers.back();
+    all.typed += steps_of(d.typed, "", credited) + done;
+    all.meant += steps_of(d.meant.empty() ? d.typed : d.meant, "", credited) + done;
+    all.numbers.push_back(std::to_string(next[deed_of(d.typed).number]++));
+    if (verb == "sell") last_sale = all.numbers.back();
   }
-  const auto meanwhile = [&](const char* letter) {
+  return all;
+}
+
+// The colleague has it on his screen while the first `meanwhile` corrections are filed. He puts it right
+// himself, or gives up a change of its text.
+std::string beside_open(const document& d, const std::string& number, bool is_mistyped,
+                        const std::vector<std::string>& corrections, std::size_t meanwhile) {
+  std::string steps = is_mistyped && !d.meant.empty()
+                          ? steps_of(d.meant, number)
+                          : find_stored(d.typed, number) + "go DS:1\nenter Changed\n";
+  for (std::size_t n = 0; n < meanwhile; ++n) steps += corrections[n];
+  steps += is_mistyped ? done : "press F9\n" + told("Abandon", "Y");
+  for (std::size_t n = meanwhile; n < corrections.size(); ++n) steps += corrections[n];
+  return steps;
+}
+
+outcomes played(const mistakes& m) {
+  const written all = written_by(m);
+  const auto void_meanwhile = [&](const char* letter) {
     const std::size_t n = m.void_meanwhile.value_or(0);
-    return m.void_meanwhile ? undo(letter, m.documents[n].typed, numbers[n]) : "";
+    return m.void_meanwhile ? undo(letter, m.documents[n].typed, all.numbers[n]) : "";
   };
-  typed += meanwhile("V");
-  for (const std::size_t n : m.put_right) {
-    const document& d = m.documents[n];
-    typed += d.meant.empty() ? undo("V", d.typed, numbers[n]) + undo("U", d.typed, numbers[n])
-                             : steps_of(d.meant, numbers[n]);
+  std::vector<std::string> corrections;
+  for (const std::size_t n : m.put_right)
+    if (n != m.open_meanwhile) corrections.push_back(put_right(m.documents[n], all.numbers[n]));
+  const outcome right = after(m.costing, all.meant);
+  // Whoever is told to wait for the colleague does so, and so do those after him.
+  for (std::size_t meanwhile = corrections.size();; --meanwhile) {
+    std::string steps;
+    if (const auto n = m.open_meanwhile)
+      steps = beside_open(m.documents[*n], all.numbers[*n], std::ranges::count(m.put_right, *n), corrections,
+                          meanwhile);
+    else
+      for (const std::string& correction : corrections) steps += correction;
+    costed_firm firm;
+    const outcome now = firm.after(m.costing, all.typed + void_meanwhile("V") + steps + void_meanwhile("U"));
+    if (!firm.is_awaited || !meanwhile) return {now, right};
   }
-  return {after(m.costing, typed + meanwhile("U")), after(m.costing, meant)};
 }
 
 void PrintTo(const mistakes& m, std::ostream* out) {
@@ -324,7 +381,9 @@ void PrintTo(const mistakes& m, std::ostream* out) {
   *out << "}, {";
   for (const std::size_t n : m.put_right) *out << n << ", ";
   *out << "}";
-  if (m.void_meanwhile) *out << ", " << *m.void_meanwhile;
+  if (m.void_meanwhile || m.open_meanwhile)
+    *out << ", " << (m.void_meanwhile ? std::to_string(*m.void_meanwhile) : "{}");
+  if (m.open_meanwhile) *out << ", " << *m.open_meanwhile;
   *out << "}";
 }
 
@@ -381,9 +440,16 @@ std::optional<document> memo_by_chance(choices& c, const std::vector<document>& 
 }
 
 mistakes mistakes_by_chance(choices& c) {
-  static const char* const rules[] = {oldest_first, newest_first, average, standard};
+  static const char* const rules[] = {oldest_first, newest_first, average, standard, set_by_hand};
   mistakes m{rules[c.dice() % std::size(rules)], {}, {}};
-  for (std::size_t count = 2 + c.dice() % 4, n = 0; n < count; ++n) {
+  const bool changes = c.one_in(2);
+  for (std::size_t count = 2 + c.dice() % 4; m.documents.size() < count;) {
+    const std::size_t n = m.documents.size();
+    if (changes && n && c.one_in(2)) {
+      m.documents.push_back(
+          {c.one_of({"value OLDEST", "value NEWEST", "value AVERAGE", "value REMOVALS", "value STANDARD"})});
+      continue;
+    }
     const bool is_mistyped = n == 0 || c.one_in(2);
     const auto memo = c.one_in(3) ? memo_by_chance(c, m.documents) : std::nullopt;
     m.documents.push_back(memo ? *memo : document_by_chance(c, is_mistyped));
@@ -393,6 +459,9 @@ mistakes mistakes_by_chance(choices& c) {
       m.void_meanwhile = n;
   }
   std::ranges::shuffle(m.put_right, c.dice);
+  if (const std::size_t n = c.dice() % m.documents.size();
+      c.one_in(2) && m.void_meanwhile != n && !changes_method(m.documents[n]))
+    m.open_meanwhile = n;
   return m;
 }
 
@@ -404,6 +473,8 @@ mistakes shortest(mistakes m) {
     std::erase(less.put_right, n);
     if (less.void_meanwhile == n) less.void_meanwhile.reset();
     if (less.void_meanwhile > n) --*less.void_meanwhile;
+    if (less.open_meanwhile == n) less.open_meanwhile.reset();
+    if (less.open_meanwhile > n) --*less.open_meanwhile;
     for (std::size_t& other : less.put_right) other -= other > n;
     if (!less.put_right.empty() && !played(less).agree())
       m = less;
