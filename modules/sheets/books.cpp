@@ -93,11 +93,12 @@ bool leans_on_lot(const worked_sheet& w, const worked_line& made) {
   }
   const double due = w.cost_in_lot(made);
   if (due > 0) return comes_to(made, due) || (has_leant && costs_what_went_in(w, made));
-  if (!sheet_amount(made.line)) return occ_count(made.goods.record(), lot::text::worth) > 0;  // it was filled
+  if (!sheet_amount(made.line)) return true;
   return costs_what_went_in(w, made);
 }
 
-// A load at its grower's price that fills its lot. One that was filed before does if it did so then.
+// A load at its grower's price that fills its lot, or lies there with seed that has cost nothing. One that
+// was filed before does if it did so then.
 bool is_at_usual_cost(const worked_sheet& w, const worked_line& made) {
   if (!made.line.lot || made.move.quantity <= 0 || made.exact_cost == 0) return false;
   amount others = stock_of(made.goods);
@@ -107,7 +108,7 @@ bool is_at_usual_cost(const worked_sheet& w, const worked_line& made) {
     if (before.at_usual_cost) return true;
     if (w.p.stored) others -= before.quantity;
   }
-  return others <= 0;
+  return others <= 0 || w.cost_in_lot(made) <= 0;
 }
 
 // Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while

@@ -7,17 +7,11 @@
 #include "tables/lot.h"
 #include "when_filed.h"
 
-// The lot wasn't empty between the first seed that came and that of this document.
-static bool lies_there_with(const std::vector<lot_line>& lines, mlDMA document) {
-  amount quantity = 0;
-  bool has_come = false;
-  for (const lot_line& l : lines) {
-    quantity += l.quantity;
-    has_come |= l.quantity > 0;
-    if (l.document == document && l.quantity > 0) return true;
-    if (has_come && quantity <= 0) return false;
-  }
-  return false;
+std::optional<amount> cost_before_any(const seed_goods& lot) {
+  for (const int field : {lot::text::first_cost, lot::text::cost_before})  // older lots have only the second
+    if (const std::string cost = text_in(lot.record(), field); !cost.empty())
+      return text_to_int64(cost.c_str());
+  return std::nullopt;
 }
 
 filed_lines::filed_lines(int db, const seed_goods& lot, std::vector<lot_line> all)
@@ -40,11 +34,9 @@ filed_lines::filed_lines(int db, const seed_goods& lot, std::vector<lot_line> al
   // What was sold before any came has cost what the lot did until then.
   has_known_cost = there.stock > 0;
   if (has_known_cost || !is_in_order) return;
-  const bool was_never_empty = lies_there_with(lines, occ_value(lot.record(), lot::value::arrivals, 1));
-  const std::string cost =
-      text_in(lot.record(), was_never_empty ? lot::text::cost_before : lot::text::first_cost);
-  if (cost.empty()) return;
-  there.put_whole_cost(static_cast<double>(text_to_int64(cost.c_str())) / quantity_one);
+  const std::optional<amount> cost = cost_before_any(lot);
+  if (!cost) return;
+  there.put_whole_cost(static_cast<double>(*cost) / quantity_one);
   has_known_cost = true;
 }
 

@@ -13,6 +13,9 @@ struct settled {
   late_cost late;
 };
 
+// What a unit of the lot cost before any seed came, 4 decimals. Nothing: none ever has.
+std::optional<amount> cost_before_any(const seed_goods& lot);
+
 struct filed_lines {
   std::vector<lot_line> lines;
   bool is_in_order = false;     // else nobody knows that

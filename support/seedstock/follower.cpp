@@ -69,7 +69,7 @@ void follower::put_usual_cost(const sheet_flow& flow, sheet_part& p, const usual
   if (!usual.lies_with_others && p.line.is_at_usual_cost) return;
   const bool is_by_contract = !usual.lies_with_others && p.under_contract > 0;
   p.at_lots_cost = is_by_contract ? 0 : static_cast<double>(usual.cents);
-  p.cost_alone = p.under_contract;
+  p.cost_alone = p.under_contract > 0 ? std::optional(p.under_contract) : std::nullopt;
   if (p.at_lots_cost > 0 || is_by_contract) return;
   const std::optional<sheet_part> source = flow.source_of(p);
   if (source && source->pounds > 0)
@@ -104,14 +104,26 @@ void follower::work_out(mlDMA sheet, mlDMA in_lot) {
   }
 }
 
-// Seed may go round between lots on one day. What is left to share out shrinks each time.
+// Seed may go round between lots on one day. What is left to share out shrinks each time; but not where a lot
+// has given more than ever came, and gets some of that back. Then each round makes it dearer, nobody can tell
+// what it has cost, and all stays as it was posted.
 void follower::run(mlDMA first) {
-  constexpr int rounds = 100;
+  constexpr int rounds = 100, early_rounds = 5;
+  constexpr amount dearer = 100;  // times
+  std::map<mlDMA, amount> early;  // the largest change of each lot by then
   waiting.push_back(first);
-  while (!waiting.empty()) {
+  while (!waiting.empty() && !is_endless) {
     const mlDMA lot = waiting.front();
     waiting.pop_front();
-    if (std::ranges::count(waiting, lot) || ++settled[lot] > rounds) continue;
+    if (std::ranges::count(waiting, lot) || settled[lot] == rounds) continue;
+    const amount before = worth_at_end[lot];
     settle(lot);
+    const amount change = std::abs(worth_at_end[lot] - before);
+    const int round = ++settled[lot];
+    if (round <= early_rounds) early[lot] = std::max({early[lot], change, amount{money_one}});
+    is_endless = change > dearer * early[lot] || (round == rounds && change > money_one);
   }
+  if (!is_endless) return;
+  changed.clear();
+  kept.clear();
 }

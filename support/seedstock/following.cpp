@@ -93,9 +93,16 @@ static bool settle_worth(int db, mlDMA lot, amount kept_out, const refiled_moves
          settle_last_cost(db, lot, f);
 }
 
+static bool is_endless(int db, mlDMA lot, const refiled_moves* filing) {
+  follower f{db, filing};
+  f.run(lot);
+  return f.is_endless;
+}
+
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
 bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines,
                        const refiled_moves* filing) {
+  if (lines.empty() && is_endless(db, asked, filing)) return true;
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
   return posting_lot_entries(db, [&] {

@@ -84,6 +84,11 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
       priced(all.came),
       left(all.brought) {
   if (!is_complete) all.made_up = {};  // nobody knows
+  const std::optional<amount> first = all.came ? std::nullopt : cost_before_any({address, by.db});
+  if (first) {
+    price = *first;
+    priced = units_in_cent;
+  }
   for (const lot_line& l : lines) posted += l.worth;
   share_late_bills(lines);
   note_typed_sales(lines);
@@ -139,7 +144,7 @@ void lot_walk::pass(const lot_line& l) {
   quantity += l.stays;
   if (l.kind == cost_of::lot) return pass_correction(l);
   if (!follows(l)) return pass_own_cost(l);
-  if (all.came <= 0) return;
+  if (priced <= 0) return;
   const bool by_worth = there > 0 && (!all.by_average || due_to_told);
   if (by_worth) {
     priced = there;
@@ -230,7 +235,7 @@ void lot_walk::end() {
   const amount more = due_to_told - all.corrected;
   if (all.told && is_complete && std::abs(more) > rounding + 1)
     f.kept.emplace(lot, followed_line{*all.told, more});
-  const bool is_unknown = quantity && all.came <= 0;  // what an oversold lot costs
+  const bool is_unknown = quantity && priced <= 0;  // what an oversold lot costs
   if (!is_complete || is_unknown) return;
   const amount told = f.kept.contains(lot) ? f.kept.at(lot).worth : 0,
                beside = (quantity ? worth : 0) - posted - told;

@@ -191,8 +191,8 @@ void working::cost_by_itself(const sheet_part& p) {
     cents = p.at_lots_cost;
   else if (source && !p.is_told && (has_inherited(*source, p) || flow.only_goes_round(p)))
     cents = part_of(*source, source->now, p);
-  else if (p.cost_alone > 0)
-    cents = p.cost_alone;
+  else if (p.cost_alone)
+    cents = *p.cost_alone;
   else if (!p.is_told && !p.is_spread && p.shown)
     told.push_back(costs.size());
   const amount due = is_close(cents, p.shown, rounding_of_cost(p.quantity)) ? p.shown

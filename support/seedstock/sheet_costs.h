@@ -32,7 +32,7 @@ struct sheet_part {
   bool is_spread = false;     // it shares what went in with the others of these
   bool leans_on_lot = false;  // it costs what its lot does, if that is known
   double at_lots_cost = 0;    // cents; 0: that has cost nothing
-  double cost_alone = 0;      // cents, of what came like its lot and lies there first by now
+  std::optional<double> cost_alone = {};  // cents, of what came like its lot and lies there first by now
   double under_contract = 0;  // cents, of a grower's load
 };
 

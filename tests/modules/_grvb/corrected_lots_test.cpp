@@ -25,12 +25,13 @@ TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted
               "");
     EXPECT_EQ(company.check(), "");
   }
-  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
-                             "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + undone("V") +
-                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
-                             cost_variance(""),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("pass used at its former cost\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
+                       undone("V") + "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n" +
+                       undone("V") + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                       cost_variance(""),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -165,7 +166,7 @@ TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same
                     corrected = lot + "press F6\nmessage What does it cost\nanswer ";
   EXPECT_EQ(
       company.play(
-          without_standard_cost + bought("K-1", 100, 2.00) + corrected +
+          "pass used at its former cost\n" + without_standard_cost + bought("K-1", 100, 2.00) + corrected +
               "3.00\nexpect ALL = 300.00\npress F9\n" + purchase + "go UP:1\nenter 2.50\n" + filed +
               "press F9\n" + lot + "expect ALL = 300.00\npress F9\n" + cost_variance("-50.00") + purchase +
               undone("V") + "press F9\n" + lot + "expect ALL empty\npress F9\n" + cost_variance("") +

@@ -13,7 +13,8 @@ TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_less_had_come) {
   };
   EXPECT_EQ(
       company.play(
-          without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 3.50) +
+          without_standard_cost + "pass is below cost\npass used at its former cost\n" +
+              bought("K-1", 1000, 3.50) +
               "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 4.00\n"
               "expect ALL = 4000.00\npress F9\n"
               "open NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
