@@ -1,4 +1,6 @@
 // Bouquets, and the boxes that they go into, are built of their components.
+#include <ranges>
+
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "alerts/texts.h"
@@ -86,43 +88,69 @@ static std::string went_with(const order_conversion& c, const record_buffer* ent
   return next->invoice;
 }
 
-// For the delivery that is built anew, and where an invoice is void or deleted.
-static bool is_taken_apart(const order_conversion& c, const record_buffer* entry,
-                           const std::set<std::string>& all_named) {
-  if (!c.is_standing()) return true;
-  const std::string invoice = went_with(c, entry, all_named);
-  return invoice == c.built_for || (!invoice.empty() && !if_standing(c, sale_numbered(invoice)));
+static bool is_voided(const record_buffer* entry) {
+  return fixed_int(entry, jn::fixed::flags) & jn::flags::voided;
 }
 
-// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
-static std::vector<std::string> built_before(const order_conversion& c) {
-  const std::string begins = c.number + '-';
+// What conversions have built for an order: the entries 2001-1, 2001-2 and so on.
+static std::vector<record_ptr> entries_for(const std::string& order) {
+  const std::string begins = order + '-';
   std::vector<record_ptr> all;
-  std::set<std::string> all_named;
   index_cursor entries(current_database(), jn::table, jn::index::number);
   for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
     record_ptr entry = get::read(T_JN, at);
     const std::string number = text_in(entry.get(), jn::text::number);
-    if (number.find_first_not_of("0123456789", begins.size()) != number.npos ||
-        !text_in(entry.get(), jn::text::comment).starts_with(built))
-      continue;
-    all_named.insert(named_by(entry.get()));
-    all.push_back(std::move(entry));
+    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
+        text_in(entry.get(), jn::text::comment).starts_with(built))
+      all.push_back(std::move(entry));
   }
-  std::vector<std::string> numbers;
-  for (const record_ptr& entry : all)
-    if (is_taken_apart(c, entry.get(), all_named)) numbers.push_back(text_in(entry.get(), jn::text::number));
-  return numbers;
+  std::ranges::sort(all, {}, [](const record_ptr& entry) {
+    const std::string number = text_in(entry.get(), jn::text::number);
+    return std::pair(number.size(), number);
+  });
+  return all;
+}
+
+// What stands in the stock only for the invoice that is made anew, or for one that is void or deleted.
+struct built_entry {
+  std::string number, invoice;
+};
+static std::vector<built_entry> built_before(const order_conversion& c) {
+  const std::vector<record_ptr> all = entries_for(c.number);
+  std::set<std::string> all_named;
+  for (const record_ptr& entry : all) all_named.insert(named_by(entry.get()));
+  std::vector<built_entry> found;
+  for (const record_ptr& entry : all) {
+    const std::string invoice = went_with(c, entry.get(), all_named);
+    if (!is_voided(entry.get()) &&
+        (invoice == c.built_for || (!invoice.empty() && !if_standing(c, sale_numbered(invoice)))))
+      found.push_back({text_in(entry.get(), jn::text::number), invoice});
+  }
+  return found;
 }
 
 // The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
-// them.
+// them. The entries of a void invoice are voided with it: it may count again (build_again).
 std::string take_apart(const order_conversion& c, driven_screen& ic) {
-  std::vector<std::string> numbers = built_before(c);
-  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
-  for (const std::string& number : numbers) {
+  for (const built_entry& entry : std::views::reverse(built_before(c))) {
+    ic.put("NO", entry.number);
+    if (!ic.remove(sale_numbered(entry.invoice) ? 'V' : 'D'))
+      return "The earlier entry " + entry.number + " stays.\n" + ic.why();
+  }
+  return "";
+}
+
+static std::string build_again(const std::string& order, const std::string& invoice) {
+  std::vector<record_ptr> entries = entries_for(order);
+  std::erase_if(entries, [&](const record_ptr& entry) {
+    return !is_voided(entry.get()) || named_by(entry.get()) != invoice;
+  });
+  if (entries.empty()) return "";
+  driven_screen ic("IC", "jn");
+  for (const record_ptr& entry : entries) {
+    const std::string number = text_in(entry.get(), jn::text::number);
     ic.put("NO", number);
-    if (!ic.remove()) return "The earlier entry " + number + " stays.\n" + ic.why();
+    if (!ic.remove('U')) return "Inventory change " + number + " is still void.\n" + ic.why();
   }
   return "";
 }
@@ -145,8 +173,9 @@ std::string build_all(const order_conversion& c, driven_screen& ic) {
 }
 
 bool goes_with(const order_conversion& c, const std::string& invoice) {
-  for (const std::string& number : built_before(c)) {
-    record_ptr entry = lock_of(current_database(), T_JN, get::find_exact(T_JN, jn::index::number, number));
+  for (const built_entry& of_it : built_before(c)) {
+    record_ptr entry =
+        lock_of(current_database(), T_JN, get::find_exact(T_JN, jn::index::number, of_it.number));
     if (!entry) return false;
     const std::string comment = text_in(entry.get(), jn::text::comment);
     occ_put_text(entry.get(), jn::text::comment, 0,
@@ -154,6 +183,19 @@ bool goes_with(const order_conversion& c, const std::string& invoice) {
     if (!rcwrtd(current_database(), entry)) return false;
   }
   return true;
+}
+
+// Whatever has been taken apart since an invoice was voided is built again when it counts again.
+int delete_invoice() {
+  const std::string invoice = labelled("NV").text(), order = labelled("KO").text();
+  call_export("_blnv", "delet", "");
+  const record_ptr now = order.empty() ? nullptr : get::read(T_INVOICE, sale_numbered(invoice));
+  if (!now || fixed_int(now.get(), nv::fixed::flags) & nv::flags::voided) return 0;
+  if (const std::string why = build_again(order, invoice); !why.empty())
+    show_alert(alert::error, ("Invoice " + with_backslashes(invoice) +
+                              " counts again, but not all that was built for it.\n" + why)
+                                 .c_str());
+  return 0;
 }
 
 int build_inventory() {

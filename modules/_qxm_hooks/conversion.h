@@ -47,7 +47,7 @@ struct order_conversion {
   std::vector<mlDMA> firms;             // whose own labels are used first
   bool was_billed = false;              // before: its invoice stands
   std::set<delivery> deliveries;        // also those whose invoice is void
-  std::string built_for;    // the invoice of a standing order that is built anew. "": the next one
+  std::string built_for;                // the invoice whose bouquets are built anew. "": the next one
   bool ships_less = false;  // the company ships no more than there is
 
   bool needs_invoice() const {

@@ -202,6 +202,7 @@ std::string why_not(order_conversion& c) {
                ? "There is nothing of ours to invoice on order " + with_backslashes(c.number) + "."
                : "";
   c.invoice = text_in(before.get(), nv::text::number);
+  if (!c.is_standing()) c.built_for = c.invoice;
   c.was_billed = true;
   if (!c.wants(make_anew)) return "";
   if (is_paid(before.get())) return "Invoice " + c.invoice + " has been paid, and stays as it is.";

@@ -18,6 +18,7 @@ constexpr module_export exports[] = {
     {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
     {6,  "leave_item", leave_item},                          // KO
     {8,  "delete_order", delete_order},
+    {9,  "delete_invoice", delete_invoice},                  // NV
 
     {10, "ini_popup_1", ini_popup_1},
     {11, "accept_popup_1", accept_popup_1},

@@ -24,6 +24,7 @@ int take_labels();
 // converting.cpp: a nursery's order becomes an invoice with its papers
 int nursery_ko_to_nv_setup();
 int build_inventory();
+int delete_invoice();
 
 // shipping.cpp
 int ship_con_setup();

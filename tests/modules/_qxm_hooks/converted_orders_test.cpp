@@ -78,6 +78,31 @@ TEST(conversion, of_a_standing_order_takes_apart_what_was_built_for_an_invoice_t
   }
 }
 
+// The first delivery's invoice was voided by mistake, which somebody sees after the second delivery. Of an
+// order that doesn't stand, the customer gets the same goods twice.
+TEST(conversion, builds_what_an_invoice_has_sold_once_more_when_that_counts_again) {
+  const std::string first = "go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN",
+                    standing = first + "\nclick Details\ngo CY\nenter WEEKLY",
+                    again = "open KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
+                            nursery_books::makes_invoice,
+                    is_1002 = "has become invoice 1002\nclose\n",
+                    recalls = "open NV\ngo NV\nenter 1001\npress F8\nmessage ",
+                    done = "\nexpect @ = Add:\nclose\n";
+  nursery_books two;
+  ASSERT_EQ(two.convert(standing), "");
+  ASSERT_EQ(two.company.play(again + "Is this another delivery\nanswer A\nmessage " + is_1002), "");
+  for (const auto& [order, question] :
+       {std::pair(standing, ""), std::pair(first, "\nmessage waits for less\nanswer Y")}) {
+    nursery_books firm;
+    ASSERT_EQ(firm.convert(order), "");
+    EXPECT_EQ(firm.company.play(recalls + "Void or delete\nanswer V" + done + again + is_1002 + recalls +
+                                "Un-void or delete\nanswer U" + question + done),
+              "");
+    EXPECT_EQ(firm.stock(), two.stock());
+    EXPECT_EQ(firm.accounts(), two.accounts());
+  }
+}
+
 // The first delivery's invoice gets another number before the second one.
 TEST(conversion, of_a_standing_order_leaves_the_cases_of_an_invoice_that_has_got_another_number) {
   const std::string standing =
