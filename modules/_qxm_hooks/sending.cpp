@@ -4,6 +4,7 @@
 // The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
 // station may be switched off at any moment, and each order arrives once.
 #include <numeric>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -202,13 +203,40 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
 constexpr char named_price[] = "#7", bought_when[] = "#8";
+constexpr char long_ago[] = "0";  // bought when orders didn't keep the time yet
+
+// The lines of the sales order are known by when they were bought. What a clerk has added to the purchase
+// order himself, be it as the copy of such a line, stands below them from now on, and leaves room for
+// `count`. Gives where the sales order's lines were.
+std::vector<int> part_from_added(driven_screen& bq, int count) {
+  const column times = bq.texts(bought_when);
+  int last = times.lines() ? std::max({bq.lines("IN"), bq.lines("DS"), bq.lines("AC"), times.lines()})
+                           : bq.lines("IN");
+  std::vector<int> filled, added;
+  std::set<std::string> known;
+  for (int line = 1; line <= last; ++line) {
+    const bool is_filled = !times.lines() || times[line] == long_ago ||
+                           (!times[line].empty() && known.insert(times[line]).second);
+    (is_filled ? filled : added).push_back(line);
+  }
+  if (added.empty()) return filled;
+  std::vector<int> all = filled;
+  while (std::ssize(all) < count) all.push_back(++last);
+  all.insert(all.end(), added.begin(), added.end());
+  bq.reorder("IN", all);
+  return filled;
+}
 
 // Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
 // taken away: first, each line of the purchase order moves beside its own of the sales order. Where the same
 // flowers stand on several lines, those above the change are told by their place from the top, those below it
-// by their place from the end, and others by their quantity. Gives where each line was.
-std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
-  const column items = bq.texts("IN"), quantities = bq.texts("QO");
+// by their place from the end, and others by their quantity. `count` lines were filled before. Gives where
+// each line was.
+std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines, int count) {
+  column items = bq.texts("IN");
+  const column quantities = bq.texts("QO");
+  items.texts.resize(std::min<std::size_t>(items.texts.size(), count));
+  while (!items.texts.empty() && items.texts.back().empty()) items.texts.pop_back();  // texts
   const std::size_t before = items.texts.size();
   std::vector<std::string> now;
   for (const int from : lines.from) now.push_back(get::number_of(T_ITEM, o.link(ko::value::item, from)));
@@ -247,24 +275,14 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
   return was;
 }
 
-// What a clerk has added to the purchase order stands below what the sales order has filled there, and moves
-// down when that has more lines now. One without times doesn't tell its own texts from the clerk's.
-void make_room(driven_screen& bq, int before, int count) {
-  const int last = bq.lines("AC");
-  if (count <= before || last <= before || !bq.lines(bought_when)) return;
-  std::vector<int> was(last + count - before);
-  std::iota(was.begin(), was.end(), 1);
-  std::rotate(was.begin() + before, was.begin() + last, was.end());
-  bq.reorder("IN", was);
-}
-
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
                 const record_buffer* stored) {
-  const int before = std::max(bq.lines("IN"), bq.lines(bought_when)),  // the last ones may be texts
-      count = static_cast<int>(lines.from.size());
-  make_room(bq, before, count);
-  const std::vector<int> was = move_lines(bq, o, lines);
+  const int count = static_cast<int>(lines.from.size());
+  const std::vector<int> filled = part_from_added(bq, count);
+  const int before = static_cast<int>(filled.size());
+  const std::vector<int> was = move_lines(bq, o, lines, before);
   std::vector<std::string> prices, times;
+  amount time = 0;
   const auto empty = [&](int line) {
     for (const char* label :
          {"IN", "DS", "ND", "UC", "QO", "AC"})  // what has a price is bought at least once
@@ -280,8 +298,8 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
                lacks_price = !is_new && gross.empty() && !bq.text(named_price, line).empty();
     const std::string bought = is_new ? "" : bq.text(bought_when, line);
     const amount cost = is_new || !gross.empty() ? 0
-                        : lacks_price            ? cost_when_bought(stored, was[line - 1])
-                                                 : cost_put_right(stored, was[line - 1]);
+                        : lacks_price            ? cost_when_bought(stored, filled[was[line - 1] - 1])
+                                                 : cost_put_right(stored, filled[was[line - 1] - 1]);
     if (is_new || lacks_price) empty(line);  // with what that has cost
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
@@ -292,7 +310,8 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     if (cost) put_changed(bq, "UC", std::to_string(cost), line);
     prices.push_back(gross);
     const bool is_bought_now = bought.empty() && (is_new || lacks_price);
-    times.push_back(is_bought_now ? std::to_string(get::time_of_arrival()) : bought);
+    if (is_bought_now) time = std::max(time + 1, get::time_of_arrival());  // each line has its own
+    times.push_back(is_bought_now ? std::to_string(time) : bought.empty() ? long_ago : bought);
   }
   for (int line = before; line > count; --line) {
     empty(line);

@@ -335,18 +335,24 @@ TEST_F(marketer_screens, flowers_cost_what_they_did_when_their_order_is_put_righ
   EXPECT_EQ(company.check(), "");
 }
 
-// Ice, which nobody sells to the customer. He orders more flowers then.
-TEST_F(marketer_screens, what_a_clerk_adds_to_a_purchase_order_stays_when_that_gets_more_lines) {
+// Ice, which nobody sells to the customer, white carnations, and more pink roses, copied from the line above.
+// The customer orders more flowers then, and takes some off again.
+TEST_F(marketer_screens, what_a_clerk_adds_to_a_purchase_order_stays_when_that_is_sent_again) {
   const std::string buys =
-      "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\nexpect NM empty\nclose\n";
+                        "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
+                        "expect NM empty\nclose\n",
+                    again = "press F10\nmessage Send it again\nanswer Y\n" + buys,
+                    recalls = "open KO\ngo KO\nenter QX100\n";
   EXPECT_EQ(
       company.play("pass backorder\nopen KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK\npress F10\n" + buys +
-                   "open BQ\npress F2\ngo DS:2\nenter Ice\ngo UC:2\nenter 12.00\npress F10\n"
-                   "expect NM empty\nclose\nopen KO\ngo KO\nenter QX100\ngo QO:2\n"
-                   "enter 4 | ROSE-RED | 6 | ROSE-YEL\npress F10\nmessage Send it again\nanswer Y\n" +
-                   buys +
-                   "open VB\npress F2\nexpect IN:3 = ROSE-YEL\nexpect DS:4 = Ice\n"
-                   "expect WG = 112.20\n"),
+                   "open BQ\npress F2\ngo IN:1\npress Ctrl+G\ngo DS:3\nenter Ice\ngo UC:3\nenter 12.00\n"
+                   "go QO:4\nenter 5 | CARN-WHT\npress F10\nexpect NM empty\nclose\n" +
+                   recalls + "go QO:2\nenter 4 | ROSE-RED | 6 | ROSE-YEL\n" + again +
+                   "open VB\npress F2\nexpect IN:3 = ROSE-YEL\nexpect IN:4 = ROSE-PNK\nexpect DS:5 = Ice\n"
+                   "expect IN:6 = CARN-WHT\nexpect WG = 177.20\nclose\n" +
+                   recalls + "go IN:1\npress Ctrl+Delete x2\n" + again +
+                   "open VB\npress F2\nexpect IN:1 = ROSE-YEL\nexpect IN:2 = ROSE-PNK\nexpect DS:3 = Ice\n"
+                   "expect IN:4 = CARN-WHT\nexpect WG = 106.40\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
