@@ -92,6 +92,10 @@ bool driven_screen::put(const char* label, const std::string& text, int line) {
   return leave_field(as.task, at, line);
 }
 
+void driven_screen::put_changed(const char* label, const std::string& changed, int line) {
+  if (text(label, line) != changed) put(label, changed, line);
+}
+
 bool driven_screen::put_price(const char* label, amount price, int line) {
   const auto has_two = [&] {
     const pws_scope as(form);

@@ -25,6 +25,8 @@ class driven_screen {
 
   explicit operator bool() const { return form != nullptr; }
   bool put(const char* label, const std::string& text, int line = 1);  // false: it was refused
+  // Only what differs, so that a document which is filed again stays as it was.
+  void put_changed(const char* label, const std::string& text, int line = 1);
   bool put_price(const char* label, amount price, int line);           // 4 decimals, whichever the field has
   void put_quietly(const char* label, const std::string& text, int line = 1);    // no function runs
   void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF

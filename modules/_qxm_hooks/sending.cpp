@@ -8,6 +8,7 @@
 
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
+#include "bills.h"
 #include "bookkit/bookkit.h"
 #include "driver.h"
 #include "get/common.h"
@@ -196,11 +197,6 @@ order_lines lines_for(const sales_order& o, mlDMA nursery) {
   return lines;
 }
 
-// Only what differs is typed, so that an order which is sent again stays as it was.
-void put_changed(driven_screen& s, const char* label, const std::string& text, int line = 1) {
-  if (s.text(label, line) != text) s.put(label, text, line);
-}
-
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
 constexpr char named_price[] = "#7", bought_when[] = "#8";
 constexpr char long_ago[] = "0";  // bought when orders didn't keep the time yet
@@ -286,7 +282,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
   const auto empty = [&](int line) {
     for (const char* label :
          {"IN", "DS", "ND", "UC", "QO", "AC"})  // what has a price is bought at least once
-      put_changed(bq, label, "", line);
+      bq.put_changed(label, "", line);
   };
   for (int line = 1; line <= count; ++line) {
     const int from = lines.from[line - 1];
@@ -302,12 +298,12 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
                                                  : cost_put_right(stored, filled[was[line - 1] - 1]);
     if (is_new || lacks_price) empty(line);  // with what that has cost
     if (item) {
-      put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
-      put_changed(bq, "IN", number, line);
+      bq.put_changed("QO", own ? o.text(ko::text::ordered, from) : "0", line);
+      bq.put_changed("IN", number, line);
     }
-    put_changed(bq, "DS", o.text(ko::text::description, from), line);
-    if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
-    if (cost) put_changed(bq, "UC", std::to_string(cost), line);
+    bq.put_changed("DS", o.text(ko::text::description, from), line);
+    if (!gross.empty()) bq.put_changed("UC", std::to_string(price_of(gross)), line);
+    if (cost) bq.put_changed("UC", std::to_string(cost), line);
     prices.push_back(gross);
     const bool is_bought_now = bought.empty() && (is_new || lacks_price);
     if (is_bought_now) time = std::max(time + 1, get::time_of_arrival());  // each line has its own
@@ -326,14 +322,14 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
                 const order_lines& lines) {
   const record_buffer* r = o.record.get();
-  put_changed(bq, "BQ", number);
-  put_changed(bq, "NM", nursery.code);
-  put_changed(bq, "ST", get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
-  put_changed(bq, "SD", mmddyyyy(r, ko::fixed::ship_date));
-  put_changed(bq, "CD", mmddyyyy(r, ko::fixed::cancel_date));
-  put_changed(bq, "OB", o.text(ko::text::ordered_by));
-  put_changed(bq, "SV", o.text(ko::text::ship_via));
-  put_changed(bq, "OO", o.text(ko::text::customers_order));
+  bq.put_changed("BQ", number);
+  bq.put_changed("NM", nursery.code);
+  bq.put_changed("ST", get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
+  bq.put_changed("SD", mmddyyyy(r, ko::fixed::ship_date));
+  bq.put_changed("CD", mmddyyyy(r, ko::fixed::cancel_date));
+  bq.put_changed("OB", o.text(ko::text::ordered_by));
+  bq.put_changed("SV", o.text(ko::text::ship_via));
+  bq.put_changed("OO", o.text(ko::text::customers_order));
   fill_lines(bq, o, lines, get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number)).get());
 }
 
@@ -384,35 +380,6 @@ mlDMA invoice_before(mlDMA order, const std::string& number, mlDMA nursery) {
   }
   const std::vector<mlDMA> standing = invoices_of(order);
   return standing.empty() ? 0 : standing[0];
-}
-
-// The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
-// goes before the order changes: what has come by it is open again then, line by line. Its control number
-// stays, and the nursery's number of it, where a clerk has typed that.
-struct invoice_numbers {
-  std::string own, nurserys;
-};
-
-bool take_invoice_back(driven_screen& vb, mlDMA invoice, invoice_numbers& numbers) {
-  const record_ptr before = get::read(T_VB, invoice);
-  if (!before) return true;
-  numbers.own = text_in(before.get(), vb::text::number);
-  if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
-    numbers.nurserys = typed;
-  vb.put("VB", numbers.own);
-  return vb.remove();
-}
-
-bool make_invoice(const std::string& order, const invoice_numbers& numbers, std::string& why) {
-  driven_screen vb("VB", "vb");
-  const bool is_taken =
-      get::find_exact(T_VB, vb::index::number, numbers.own);  // by another station, meanwhile
-  if (!numbers.own.empty() && !is_taken) vb.put("VB", numbers.own);
-  vb.put("BQ", order);
-  vb.put("VI", numbers.nurserys);
-  const bool filed = vb.file();
-  why = vb.why();
-  return filed;
 }
 
 // What becomes of it ----------------------------------------------------------------------------------------
@@ -540,7 +507,7 @@ struct purchase {
   std::string number;
   mlDMA filed_before;  // an earlier version of it; 0: none
   const record_buffer* answers;
-  invoice_numbers of_invoice;  // of the invoice that is taken back with that version
+  former_bill bill;  // the invoice that is taken back with that version
 
   bool is_sent() const { return text_in(answers, send_popup::answer) == send_popup::sends; }
   std::string file_name() const { return "B" + order_key(number) + "P.KEL"; }
@@ -565,7 +532,7 @@ bool file_purchase(purchase& p) {
   bool invoice_stays = false;
   std::string bytes;
   const auto renew = [&] {
-    invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, p.of_invoice);
+    invoice_stays = invoice && !take_bill_back(*invoice, billed_before, p.bill);
     if (invoice_stays) return false;
     fill_order(bq, p.order, p.number, p.nursery, lines);
     if (!sends) return true;
@@ -603,7 +570,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   const sales_order o(address);
   const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
   if (std::ranges::find(nurseries, nursery_name) == nurseries.end()) return;
-  purchase p{o, nursery, number, sent_before, answers.get(), {"", number}};
+  purchase p{o, nursery, number, sent_before, answers.get(), {.nurserys_number = number}};
   if (!file_purchase(p)) return;
   const bool sends = p.is_sent();
   if (!sends) disk_remove(p.path().c_str());
@@ -612,7 +579,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
   std::string why;
-  if (!make_invoice(number, p.of_invoice, why)) tell_why("The invoice for purchase order " + number, why);
+  if (!make_bill(number, p.bill, why)) tell_why("The invoice for purchase order " + number, why);
   if (!sends)
     show_alert(alert::plain, "Purchase order and invoice were processed locally");
   else if (send_waiting(nursery))

@@ -1,5 +1,6 @@
 // Purchases that the orders of a flower marketer make.
 #include "marketer.h"
+#include "bookkit/bookkit.h"
 #include "rightskit/rightskit.h"
 #include "tables/inventory.h"
 #include "tables/vb.h"
@@ -93,6 +94,26 @@ TEST(purchases, of_an_order_that_is_sent_again_take_the_place_of_what_stood) {
     EXPECT_EQ(firm.stock(), always.stock()) << way;
     EXPECT_EQ(firm.company.check(), "");
   }
+}
+
+// Oskern's own invoice had another price, ice and freight, and white carnations in place of three pink ones.
+// A day later the customer wants more of the red ones.
+TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_says) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | CARN-WHT | 3 | CARN-RED"), "");
+  ASSERT_EQ(firm.company.play("pass backorder\nopen VB\ngo VB\nenter 6001\ngo UP:1\nenter 3.33\ngo QR:2\nenter 4\ngo IN:3\n"
+                              "enter CARN-WHT\ngo DS:4\nenter Ice\ngo UP:4\nenter 12.00\ngo FA\nenter 15.00\n"
+                              "press F10\nexpect NM empty"),
+            "");
+  ASSERT_EQ(firm.buy("today TODAY+1\ngo KO\nenter QX100\ngo QO:1\nenter 20"), "");
+  EXPECT_EQ(firm.company.play(
+                "open VB\ngo VB\nenter 6001\nexpect QR:1 = 20\nexpect UP:1 = 3.3300\nexpect QR:2 = 4\n"
+                "expect IN:3 = CARN-WHT\nexpect QR:3 = 3\nexpect DS:4 = Ice\nexpect IN:5 empty\n"
+                "expect WG = 114.60\n"),
+            "");
+  const record_ptr bill = read_of(firm.db, T_VB, firm.all(T_VB).back());
+  EXPECT_EQ(day_in(firm.journal_of(bill.get()).get(), tj::fixed::date), today());
+  EXPECT_EQ(firm.company.check(), "");
 }
 
 // Dana may not change purchase orders. What was bought before stands as a clerk has corrected it.

@@ -1,0 +1,113 @@
+// The bill of an order that is sent again is the former one under its number and of its day. What a clerk has
+// typed there, as from the nursery's own invoice, holds wherever the order still says what it did, and lines
+// that he has added stay.
+#include "bills.h"
+
+#include "get/common.h"
+#include "tables/vb.h"
+
+namespace {
+
+using bill_line = former_bill::line;
+
+constexpr const char *of_head[] = {"ST", "TR", "DD", "SV", "PR", "OB", "OO", "FA", "FC"},
+                     *of_lines[] = {"QO", "IN", "DS", "QR", "UP", "AD", "AM", "AC"};  // in this order
+
+std::vector<bill_line> lines_on(const driven_screen& vb) {
+  std::vector<bill_line> all(std::max({vb.lines("IN"), vb.lines("DS"), vb.lines("AM")}));
+  for (int n = 1; n <= std::ssize(all); ++n)
+    for (const char* label : of_lines) {
+      bill_line& line = all[n - 1];
+      line.shown[label] = vb.text(label, n);
+      if (vb.is_typed(label, n)) line.typed[label] = line.shown[label];
+    }
+  return all;
+}
+
+// "TULIP.T0601" are tulips, too.
+std::string goods_on(const bill_line& line) {
+  const std::string item = get::before(line.shown.at("IN"), '.');
+  return item.empty() ? line.shown.at("DS") : item;
+}
+
+// Where each line of `from` stands in `to`. -1: nowhere
+std::vector<int> places(const std::vector<bill_line>& from, const std::vector<bill_line>& to) {
+  std::vector<int> found;
+  auto next = to.begin();
+  for (const bill_line& line : from) {
+    const auto same =
+        std::find_if(next, to.end(), [&](const bill_line& l) { return goods_on(l) == goods_on(line); });
+    found.push_back(same == to.end() ? -1 : static_cast<int>(same - to.begin()));
+    if (same != to.end()) next = same + 1;
+  }
+  return found;
+}
+
+// Other goods may have come than were ordered: a clerk has named them on the order's line.
+void find_replaced(const former_bill& bill, std::vector<int>& billed) {
+  for (std::size_t n = 0; n < billed.size(); ++n) {
+    const int place = n ? billed[n - 1] + 1 : 0;
+    if (billed[n] >= 0 || place >= std::ssize(bill.lines) || std::ranges::find(billed, place) != billed.end())
+      continue;
+    const former_bill::cells& typed = bill.lines[place].typed;
+    if (typed.contains("IN") && !typed.contains("QO")) billed[n] = place;
+  }
+}
+
+void put_typed(driven_screen& vb, const bill_line& typed, int line, const bill_line* before = nullptr,
+               const bill_line* now = nullptr) {
+  for (const char* label : of_lines)
+    if (typed.typed.contains(label) && (!now || now->shown.at(label) == before->shown.at(label)))
+      vb.put_changed(label, typed.typed.at(label), line);
+}
+
+void put_corrections(driven_screen& vb, const former_bill& bill) {
+  const std::vector<bill_line> now = lines_on(vb);
+  const std::vector<int> still_ordered = places(bill.ordered, now);
+  std::vector<int> billed = places(bill.ordered, bill.lines);
+  find_replaced(bill, billed);
+  for (std::size_t n = 0; n < billed.size(); ++n)
+    if (const int line = still_ordered[n]; line >= 0 && billed[n] >= 0)
+      put_typed(vb, bill.lines[billed[n]], line + 1, &bill.ordered[n], &now[line]);
+  int last = static_cast<int>(now.size());
+  for (int line = 0; line < std::ssize(bill.lines); ++line)
+    if (std::ranges::find(billed, line) == billed.end() && !bill.lines[line].typed.empty())
+      put_typed(vb, bill.lines[line], ++last);
+  for (const char* label : of_head)
+    if (bill.typed.contains(label)) vb.put_changed(label, bill.typed.at(label));
+}
+
+}
+
+bool take_bill_back(driven_screen& vb, mlDMA invoice, former_bill& bill) {
+  const record_ptr before = get::read(T_VB, invoice);
+  if (!before) return true;
+  bill = {.number = text_in(before.get(), vb::text::number), .nurserys_number = bill.nurserys_number};
+  if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
+    bill.nurserys_number = typed;
+  vb.put("VB", bill.number);
+  bill.day = vb.text("DT");
+  bill.lines = lines_on(vb);
+  for (const char* label : of_head)
+    if (vb.is_typed(label)) bill.typed[label] = vb.text(label);
+  const std::string order = vb.text("BQ");
+  if (!vb.remove()) return false;
+  vb.put("BQ", order);
+  bill.ordered = lines_on(vb);
+  vb.why();
+  return true;
+}
+
+bool make_bill(const std::string& order, const former_bill& bill, std::string& why) {
+  driven_screen vb("VB", "vb");
+  const bool is_taken =
+      get::find_exact(T_VB, vb::index::number, bill.number);  // by another station, meanwhile
+  if (!bill.number.empty() && !is_taken) vb.put("VB", bill.number);
+  if (!bill.day.empty()) vb.put("DT", bill.day);
+  vb.put("BQ", order);
+  vb.put("VI", bill.nurserys_number);
+  if (!bill.ordered.empty()) put_corrections(vb, bill);
+  const bool filed = vb.file();
+  why = vb.why();
+  return filed;
+}
