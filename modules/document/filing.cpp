@@ -182,12 +182,19 @@ static bool has_no_word_for_flags(const document_block& b) {
   return true;
 }
 
+bool is_taken_over(document_block& b) {
+  if (!WeBrokeLock(b.database, b.doc_address)) return false;
+  blank_document(b);
+  return true;
+}
+
 bool check_filing(document_block& b) {
   await_filing(b, "The previous record is still filing...");
-  if (b.stored_loaded && (!has_right(b, b.kind->refile_right) || WeBrokeLock(b.database, b.doc_address))) {
+  if (b.stored_loaded && !has_right(b, b.kind->refile_right)) {
     blank_document(b);
     return false;
   }
+  if (b.stored_loaded && is_taken_over(b)) return false;
   if (!b.stored_loaded && !has_right(b, may::file))
     return false;  // a new one may still be copied from the screen
   if (!b.kind->check(b) || (b.changed && !(lines_fit(b) && has_no_word_for_flags(b)))) return false;
@@ -240,8 +247,11 @@ bool reserve_document(filing& f) {
   });
 }
 
+// Since check_filing a question may have stood for hours, while this computer slept and a colleague changed
+// the document: only now nobody else can.
 void read_stored_version(filing& f) {
   const document_block& b = f.notes;
+  if (b.stored_loaded && WeBrokeLock(b.database, f.address)) return;
   f.record = lock_of(b.database, b.kind->table, f.address);
   if (!f.refiling()) return;
   f.old_record = read_of(b.database, b.kind->table, f.address);
@@ -524,13 +534,21 @@ static bool file_while_waiting(document_block& b) {
   return true;
 }
 
+bool tell_unchanged(document_block& b, const std::string& mode, const char* what) {
+  {
+    const flag_scope told_already(current_pws(), flag::quiet);
+    if (b.stored_loaded && is_taken_over(b)) return false;
+  }
+  show_mode(b, mode.c_str());
+  return refuse_filing(told_to_look ? nullptr : what);
+}
+
 bool file_checked(document_block& b) {
   const std::string mode = prompt_field(b.common.mode).text();
   show_mode(b, "Filing...");
   redisplay();
   if ((may_file_in_background(b) ? file_in_background : file_while_waiting)(b)) return true;
-  show_mode(b, mode.c_str());
-  return refuse_filing(told_to_look ? nullptr : "The document has not been filed. Nothing was changed.");
+  return tell_unchanged(b, mode, "The document has not been filed. Nothing was changed.");
 }
 
 static bool file_as_asked(document_block& b) {

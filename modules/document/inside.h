@@ -92,6 +92,11 @@ bool linked_are_free(document_block&);
 // (closed_days.cpp).
 bool only_money_is_new(document_block&);
 void read_stored_version(filing&);
+// By somebody who has changed the stored document since it was read: what has been typed here leaves the
+// screen, after a message.
+bool is_taken_over(document_block&);
+// After a change that wasn't made: the user sees why, and goes on with what he has typed.
+bool tell_unchanged(document_block&, const std::string& mode, const char* what);
 void log_stored_version(const filing&, std::uint32_t action);
 bool delete_later_journals(const filing&);
 void count_template_use(const filing&, int by, std::uint16_t day);

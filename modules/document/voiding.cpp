@@ -120,17 +120,14 @@ bool allowed(document_block& b, const choice& chosen) {
     return false;
   const bool granted = chosen.letter != 'D' ? has_right(b, may::void_document)
                                             : is_scripted() || has_right(b, b.kind->delete_right);
-  return granted && linked_are_free(b) && !WeBrokeLock(b.database, b.doc_address) &&
+  return granted && linked_are_free(b) && !is_taken_over(b) &&
          (!b.kind->prepare || b.kind->prepare(b, chosen.what));
 }
 
 bool carry_out(document_block& b, const choice& chosen) {
   show_mode(b, chosen.mode);
   redisplay();
-  if (!chosen.run(b)) {
-    show_mode(b, "Change:");
-    return refuse_filing(told_to_look ? nullptr : "Nothing was changed.");
-  }
+  if (!chosen.run(b)) return tell_unchanged(b, "Change:", "Nothing was changed.");
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   std::ranges::fill(b.seek.browse_key, 0);
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
@@ -142,11 +139,12 @@ bool carry_out(document_block& b, const choice& chosen) {
 bool with_lock(document_block& b, const std::function<bool()>& action) {
   await_filing(b, "The previous record is still filing...");
   const bool was_only_shown = !b.stored_loaded;
+  const mlDMA shown = b.doc_address;
   if (was_only_shown && !hold_for_change(b)) return false;
   if (action()) return true;
   if (was_only_shown) {
     end_change(b);
-    show_document(b, b.doc_address);
+    show_document(b, shown);
   }
   return false;
 }

@@ -5,6 +5,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/labels.h"
 #include "modules/document/records.h"
+#include "record/locks.h"
 #include "rightskit/rightskit.h"
 #include "screen/workspace.h"
 #include "tables/gl.h"
@@ -43,6 +44,8 @@ bool store(filing& f) {
   return post(f, 1, m.worth.in(f.screen.get()).number(), f.journal.release()) &&
          (!charge || post(f, 2, charge, nullptr));
 }
+
+std::function<void()> while_asked;  // the last question before a change
 
 constexpr document_screen screens[] = {
     {"SHEET", 0, area::ledger, area::ledger, right_to::journal, right_to::journal, "Sheet", {{"process"}}},
@@ -92,6 +95,11 @@ constexpr document sheet_document{
       const bool received = text_in(r, process::text::description) == "RECEIVED";
       return received == (b.screen->mode == 1) ? nullptr : received ? "RECEIPT" : "SHEET";
     },
+    .prepare =
+        [](document_block&, deed) {
+          if (while_asked) std::exchange(while_asked, nullptr)();
+          return true;
+        },
     .store = store,
 };
 
@@ -179,6 +187,40 @@ TEST_F(sheets, have_an_entry_that_lives_with_them) {
     EXPECT_EQ(balance("1200"), before);
     EXPECT_FALSE(sheet("P501"));
     EXPECT_FALSE(read_of(m.database, T_JN, head_of(entry.get())->address));
+  });
+}
+
+TEST_F(sheets, keep_what_a_colleague_has_changed_while_the_network_was_away_and_a_question_stood) {
+  on("SHEET", [&](sheet_block& m) {
+    type(m, "AM", "100");
+    type(m, "NO", "Q1");
+    ASSERT_TRUE(file_document(m)) << shown_texts();
+    const mlDMA address = head_of(sheet("Q1").get())->address;
+    const auto change_here_and_there = [&](const char* hers) {
+      ASSERT_TRUE(show_document(m, address));
+      type(m, "DE", "MINE");
+      while_asked = [&, hers] {
+        unlock_range(get_global_record()->slots[company_slot].file, lock_position + address, 1);
+        const int colleague = kelopen(home->file("c/company.dat").c_str());
+        record_ptr r(rcredl(colleague, address));
+        occ_put_text(r.get(), process::text::description, 1, hers);
+        EXPECT_TRUE(rcwrtd(colleague, r));
+        kelclose(colleague);
+        EXPECT_TRUE(open_anew(company_slot));
+      };
+    };
+    for (const bool deletes : {false, true}) {
+      const char* const hers = deletes ? "MOVED" : "CLEANED";
+      change_here_and_there(hers);
+      answer_next("D");
+      held_alerts told;
+      deletes ? void_or_delete(m) : static_cast<void>(file_document(m));
+      EXPECT_EQ(text_in(sheet("Q1").get(), process::text::description), hers);
+      EXPECT_EQ(labelled("@").text(), "Add:");
+      ASSERT_EQ(told.texts.size(), 1U);
+      EXPECT_NE(told.texts[0].second.find("Another user has taken over"), std::string::npos);
+      told.texts.clear();
+    }
   });
 }
 
