@@ -100,8 +100,8 @@ static void ask_for_former_accounts(const py_block& b, const record_buffer* empl
   for (const int n : by_records) put_accounts(check.taxes[n], b.accounts[n]);
 }
 
-amount earned_this_year(const py_block& b) {
-  return fixed_int(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::fixed::gross);
+std::size_t look_of_other_checks(const py_block& b, std::uint16_t check_day) {
+  return look_of_totals(employee_for_check(b.database, b.employee, check_day, b.working_record).get());
 }
 
 pay_block& pay_screen() { return py_screen(); }
@@ -130,6 +130,7 @@ void compute_check(pay_block& on_screen, typed stays) {
   const bool begins = !b.was_asked;
   if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
+  b.totals_look = look_of_other_checks(b, check.check_day);
   const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
   if (corrects && begins) b.put_right = ask_what_was_wrong(b);
   const record_ptr employee =
@@ -144,7 +145,6 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.exempt_then);
   if (corrects) check.plain_codes = codes_without_account(b);
   b.typed_over.keep_in(check);
-  b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
   pay_rules rules = b.rules;
   rules.detail = b.detail;

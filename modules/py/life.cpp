@@ -251,11 +251,15 @@ void take_up_corrected_ticket(py_block& b) {
     document_edited(b);
 }
 
-// A check has gone from a year that is over, or is back, and others have counted toward its limits.
+// A check has gone from a year that is over, or is another one now, and others have counted toward its
+// limits.
 void bring_up_settling_check(py_block& b) {
-  const mlDMA last = std::exchange(b.settles_year, 0);
   const bool is_blank = b.screen && !b.doc_address && !b.changed;
-  if (last && is_blank && show_document(b, last) && document_edited(b)) compute_check(b);
+  if (is_blank) tell_limits_still_open(b);
+  const mlDMA next = std::exchange(b.settles_year, 0);
+  if (!next || !is_blank || !show_document(b, next) || !document_edited(b)) return;
+  b.came_up = next;
+  compute_check(b);
 }
 
 int file() {

@@ -7,7 +7,7 @@
 
 struct py_block : pay_block {
   bool name_refused;
-  amount earned_before;             // by the employee this year, when the amounts were reckoned
+  std::size_t totals_look;          // of what his other checks had come to when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
   char detail;                      // in which it tells its wages apart: pay_rules::detail
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
@@ -17,6 +17,8 @@ struct py_block : pay_block {
   std::uint16_t paid_today;           // but not on another day than this
   mlDMA paid_last;                    // and whose it was
   mlDMA settles_year;  // the check that comes up next, for what the limits of its year have left
+  mlDMA came_up;       // the last one that did
+  mlDMA computed;      // the stored check that was filed last, if its amounts followed
   std::uint32_t exempt_then;          // usual_exemptions when the check on the screen was begun, or filed
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
@@ -30,13 +32,14 @@ bool check_paycheck(document_block&);
 bool prepare_paycheck(document_block&, deed);
 bool store_check(filing&);
 bool unpost_check(filing&, undo);
+void tell_limits_still_open(py_block&);
 std::vector<mlDMA> linked_records(const document_block&);
 std::string show_check(document_block&);
 std::vector<std::string> check_row(const document_block&, record_buffer*);
 int compare_check(document_block&, int prompt, record_buffer*);
 
 bool amounts_follow(py_block&);  // asks it of a stored check, once
-amount earned_this_year(const py_block&);
+std::size_t look_of_other_checks(const py_block&, std::uint16_t check_day);
 tax_account_set tax_accounts_now(const py_block&, const record_buffer* employee, int tax);  // by the records
 void tax_as_of_today(py_block&);                                                            // a copied check
 void list_wage_codes(const py_block&, const record_buffer* employee);  // under the button of their field

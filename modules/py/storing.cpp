@@ -1,4 +1,6 @@
 // What must hold before a check is filed or undone, the last questions, and the change itself.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "probe/probe.h"
@@ -46,8 +48,12 @@ bool head_is_complete(const py_block& b) {
   return !at.number.empty() || refuse_filing("Blank check number is not allowed", at.number);
 }
 
-// The limits of the year know nothing of a check that another station has filed since.
-bool was_paid_since(const py_block& b) { return earned_this_year(b) != b.earned_before; }
+// The limits of the year know nothing of a check that another station has filed or put right since. Amounts
+// of a stored one that weren't computed anew don't go by them.
+bool was_paid_since(const py_block& b, std::uint16_t check_day) {
+  const bool was_computed = !b.doc_address || b.follows;
+  return was_computed && look_of_other_checks(b, check_day) != b.totals_look;
+}
 
 // Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
 // be looked at first.
@@ -81,8 +87,7 @@ bool check_paycheck(document_block& base) {
   if (*b.fault) return refuse_filing(b.fault);
   const paycheck check = check_on_screen(b);
   if (!fits_ticket(b, check)) return false;
-  const bool was_computed = !b.doc_address || b.follows;
-  if (was_computed && was_paid_since(b)) {
+  if (was_paid_since(b, check.check_day)) {
     compute_check(b);
     return refuse_filing("This employee has just been paid. These are the new amounts.");
   }
@@ -220,6 +225,7 @@ bool prepare_paycheck(document_block& base, deed what) {
   py_block& b = py_of(base);
   b.reopens_ticket = false;
   b.settles_year = 0;
+  b.computed = what == deed::file && b.follows ? b.doc_address : 0;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
     if (!b.doc_address) ask_whether_it_counts(b, check);
@@ -251,6 +257,25 @@ bool prepare_paycheck(document_block& base, deed what) {
   return true;
 }
 
+// In a year that is over, a check that was put right may leave more than a single other one can make up for:
+// they come up one after the other, from the last one back.
+void tell_limits_still_open(py_block& b) {
+  const record_ptr filed = read_of(b.database, T_PY, std::exchange(b.computed, 0));
+  const std::uint16_t day = day_in(filed.get(), py::fixed::check_date);
+  if (!filed || b.settles_year || std::stoi(year_of(day)) >= payroll_year(b.database)) return;
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(filed.get(), py::value::journal, 1));
+  const std::string taxes = taxes_left_to_next(b.database, b.rules, filed.get(), journal.get(), true);
+  if (taxes.empty()) return;
+  const bool came_up = head_of(filed.get())->address == b.came_up;
+  b.settles_year =
+      came_up ? former_check_of_year(b.database, filed.get()) : last_check_beside(b.database, filed.get());
+  show_alert(alert::plain, ("By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r" +
+                            (b.settles_year ? "Another paycheck of that year comes up next. Let its amounts "
+                                              "be recomputed, and file it."
+                                            : "Type them on one of the employee's paychecks of that year."))
+                               .c_str());
+}
+
 std::vector<mlDMA> linked_records(const document_block& base) {
   const py_block& b = py_of(base);
   std::vector<mlDMA> all;
@@ -271,6 +296,14 @@ static bool leaves_with(const paycheck& check, const filing& f) {
           leaves_again(b.database, f.old_record.get(), check.employee));
 }
 
+// Somebody may have filed another check of the employee while a question stood.
+static bool limits_are_as_computed(const filing& f) {
+  const py_block& b = py_of(f.notes);
+  if (!was_paid_since(b, b.at.check_date.in(f.screen.get()).day())) return true;
+  show_alert(alert::plain, "This employee has just been paid.");
+  return false;
+}
+
 bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
   if (b.put_right.withholding && is_check_of(f.old_record.get(), b.employee) &&
@@ -282,10 +315,7 @@ bool store_check(filing& f) {
     show_alert(alert::plain, "The time ticket has been changed.");
     return false;
   }
-  if (!b.doc_address && was_paid_since(b)) {
-    show_alert(alert::plain, "This employee has just been paid.");
-    return false;
-  }
+  if (!b.doc_address && !limits_are_as_computed(f)) return false;
   b.typed_over.keep_in(check);
   check.number = f.number;
   if (is_check_of(f.old_record.get(), check.employee)) {
@@ -310,6 +340,7 @@ bool store_check(filing& f) {
 
 bool unpost_check(filing& f, undo what) {
   const py_block& b = py_of(f.notes);
+  if (what == undo::refile && !limits_are_as_computed(f)) return false;
   if (!take_back_paycheck(b.database, f.old_record.get())) return false;
   if (what == undo::refile || (what == undo::void_it && !b.reopens_ticket)) return true;
   return reopen_ticket(b.database, f.old_record.get(), !b.reopens_ticket);

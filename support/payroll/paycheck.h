@@ -192,6 +192,8 @@ record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
                               const record_buffer* except = nullptr);
 // Another one when his record says anything else than it did, but for what paychecks add to it.
 std::size_t look_of_record(const record_buffer* employee);
+// Of such a copy: another one when his other checks have come to anything else, which limits go by.
+std::size_t look_of_totals(const record_buffer* employee_copy);
 // What his limited deductions have come to: an earlier check that is put right may leave less for the next.
 std::vector<std::int64_t> counted_toward_limits(const record_buffer* employee);
 // He may have got a raise since the stored check was filed: the copy has again what he earned then.
@@ -284,7 +286,9 @@ std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buff
                                const record_buffer* journal, bool stands);
 std::string taxes_settled_by(const paycheck&, const pay_rules&);
 // In a year that is over there is no next one: his last other check of that year, or 0, is to be put right.
+// One may be too small to settle all: then the one before it, too.
 mlDMA last_check_beside(int db, const record_buffer* stored);
+mlDMA former_check_of_year(int db, const record_buffer* stored);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

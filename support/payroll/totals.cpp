@@ -488,6 +488,18 @@ std::size_t look_of_record(const record_buffer* employee) {
   return std::hash<std::string_view>()(image);
 }
 
+std::size_t look_of_totals(const record_buffer* employee) {
+  std::string all;
+  const auto add = [&](amount value) { all += std::to_string(value) + ' '; };
+  for (const fixed_place place : year_totals()) add(fixed_int(employee, place));
+  for (int n = 1; n <= occ_count(employee, beyond.code); ++n) {
+    all += text_in(employee, beyond.code, n) + ' ';
+    add(number_in(employee, beyond.sum, n));
+  }
+  std::ranges::for_each(counted_toward_limits(employee), add);
+  return std::hash<std::string>()(all);
+}
+
 static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
   index_cursor checks(db, py::table, py::index::employee);
   mlDMA at = checks.is(employee).is(0).from(day).last();
@@ -495,14 +507,29 @@ static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA 
   return record_ptr(rcred(db, at));
 }
 
+static std::uint16_t day_of(const record_buffer* check) {
+  return static_cast<std::uint16_t>(fixed_int(check, py::fixed::check_date));
+}
+
+static mlDMA if_of_year(int db, mlDMA check, int year) {
+  const record_ptr found(rcred(db, check));
+  return found && year_of(day_of(found.get())) == year ? check : 0;
+}
+
 mlDMA last_check_beside(int db, const record_buffer* stored) {
-  const int year = year_of(static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date)));
+  const int year = year_of(day_of(stored));
   const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
   const record_ptr last =
       check_before(db, occ_value(stored, py::value::employee, 1), last_day, head_of(stored)->address);
-  const bool is_of_year =
-      last && year_of(static_cast<std::uint16_t>(fixed_int(last.get(), py::fixed::check_date))) == year;
-  return is_of_year ? head_of(last.get())->address : 0;
+  return last ? if_of_year(db, head_of(last.get())->address, year) : 0;
+}
+
+mlDMA former_check_of_year(int db, const record_buffer* stored) {
+  const std::uint16_t day = day_of(stored);
+  index_cursor checks(db, py::table, py::index::employee);
+  mlDMA at = checks.is(occ_value(stored, py::value::employee, 1)).is(0).from(day).last();
+  while (at && at != head_of(stored)->address) at = checks.previous();
+  return at ? if_of_year(db, checks.previous(), year_of(day)) : 0;
 }
 
 static added_amounts leave_since(int db, mlDMA employee, std::uint16_t day, mlDMA except) {

@@ -416,6 +416,23 @@ TEST_F(payday, a_check_on_another_screen_counts_for_the_limits_of_one_that_is_pu
   EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
 }
 
+// While the question about the first check stands, a colleague puts the second one right: each pays 8,600.00
+// then, and 7,000.00 of that count for federal unemployment.
+TEST_F(payday, two_checks_that_are_put_right_at_once_share_the_limits) {
+  const std::string put_right = "expect @ = Select:\n" + retyped("UN:1", "400") + "press F10\n",
+                    printed = "message has been printed\n";
+  EXPECT_EQ(checked(company.play("pass Recompute | Y\npass already paid\n" + june +
+                                 "open PY\nenter MARCO\ngo FL\nenter 3\npress F10\nexpect @ = Add:\n"
+                                 "enter MARCO\npress F10\nexpect @ = Add:\ngo NO\nenter 9001\n" +
+                                 put_right + printed + "open PY\ngo NO\nenter 9002\n" + put_right +
+                                 "expect @ = Add:\npress F9\nanswer Y\n"
+                                 "message has just been paid\nanswer\nmessage has not been filed\nanswer\n"
+                                 "press F10\nmessage has just been paid\nanswer\npress F10\n" +
+                                 printed + "answer Y\nexpect @ = Add:\n")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::fc3), 4200);
+}
+
 // Petra pays no Social Security. What is deducted from her 1,420.00 before taxes is free of the other ones.
 TEST_F(payday, what_a_tax_doesnt_count_is_no_more_than_the_pay) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
@@ -580,6 +597,43 @@ answer
 message Recompute
 answer Y
 expect FC:1 = 4,619.00
+press F10
+expect @ = Add:
+expect NM empty)")),
+            "");
+}
+
+// Of the 84,500.00 that the void check has left to Social Security, the last one of 1,000.00 makes up for
+// 4,000.00.
+TEST_F(payday, what_is_too_much_for_the_last_paycheck_of_a_year_is_left_to_the_one_before_it) {
+  enter_rates_of("2027");
+  std::string paid;
+  for (const auto& [day, salary] :
+       {std::pair{"04152026", "100,000.00"}, {"05152026", "100,000.00"}, {"06152026", "1,000.00"}})
+    paid += "enter DANA\n" + retyped("DT", day) + retyped("RT:1", salary) + "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play("pass already paid\npass Recompute paycheck | Y\npass settles taxes\n" +
+                                 june + "open PY\n" + paid + R"(close
+today 01022027
+open PAYMAINT
+enter 2027
+press F10
+message totals are those of 2027
+answer
+open PY
+press F3
+expect GW = 100,000.00
+press F8
+message Void or delete
+answer V
+message last paycheck of 2026 comes up next
+answer
+expect GW = 1,000.00
+expect FC:1 = 310.00
+press F10
+message still open: Social Security
+answer
+expect GW = 100,000.00
+expect FC:1 = 5,952.00
 press F10
 expect @ = Add:
 expect NM empty)")),
