@@ -88,7 +88,8 @@ void begin_check(py_block& b) {
   const record_ptr employee = employee_for_check(b.database, b.employee, day, b.working_record);
   const bool comes_back = occ_value(b.working_record, py::value::employee, 1) == b.employee;
   const record_ptr wrong_one = paid_before(b);
-  if (b.employee != b.filled_for) tell_about(b, employee.get());
+  const bool is_another = b.employee != b.filled_for;
+  if (is_another) tell_about(b, employee.get());
   paycheck check{.employee = b.employee,
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
@@ -105,8 +106,9 @@ void begin_check(py_block& b) {
   put_check(b, check);
   record_ptr(std::exchange(b.begun_by, nullptr));
   if (!b.doc_address) b.begun_by = copy_of(b, read_of(b.database, T_EMPLOYEE, b.employee).get()).release();
-  if (!b.doc_address && pay_series(b) != paid_by::check) b.number_typed = false;
-  b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed
+  // Direct deposits and cash have numbers of their own, whatever was typed before they were known to be such.
+  if (!b.doc_address && is_another && pay_series(b) != paid_by::check) b.number_typed = false;
+  b.number_refresh_time = 0;
   refresh_number(b);
   compute_check(b);
   put_amounts(b, meant_for_him);

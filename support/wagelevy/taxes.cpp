@@ -259,15 +259,18 @@ both reckon(const tax_rule& rule, const tax_request& request, const statement& s
   if (!rule.brackets.empty()) tax.employee = tax_by_bracket(rule, letters, taxed);
   tax.employee += static_cast<fine>(taxed) * rule.rates.employee;
   tax.employer = static_cast<fine>(all_wages) * rule.rates.employer;
+  fine given_back = 0;  // of what earlier checks have paid above the sum of the year
   for (const tax_above& extra : rule.above) {
     const bool is_limit = !rule.limit && &extra == rule.above.data();
     const std::int64_t above =
         is_limit ? request.beyond : before + request.taxable - std::max(extra.wages, before);
-    if (above > 0 || is_limit) tax.employee += static_cast<fine>(above) * times * extra.percent;
+    const fine more = above > 0 || is_limit ? static_cast<fine>(above) * times * extra.percent : 0;
+    tax.employee += more;
+    given_back += std::min<fine>(more, 0);
   }
   const std::int64_t credits = amount_for(rule.credits, letters) * stated.filing.allowances;
   tax.employee -= (credits + stated.credits / parts) * one_cent;
-  tax.employee = std::max<fine>(tax.employee, 0);
+  tax.employee = std::max(tax.employee, given_back);
   return {tax.employee / times, tax.employer / times};
 }
 

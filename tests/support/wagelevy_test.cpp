@@ -101,6 +101,17 @@ TEST_F(payroll_taxes, withholdings_are_those_worked_out_by_hand) {
   }
 }
 
+// In a year that is over a check of 1,500.00 settles four times as much. For 6,000.00 that no longer lie above
+// 200,000.00, 54.00 go back, and 21.75 are due.
+TEST_F(payroll_taxes, more_may_go_back_than_a_check_owes) {
+  EXPECT_EQ(tax("IA", {.kind = tax_kind::me,
+                       .taxable = 150000,
+                       .ytd_wages = 6000000,
+                       .ytd_beyond = 1000000,
+                       .year_is_over = true}),
+            "-3225 2175");
+}
+
 // The tax at the end of a bracket is that of the next one's start: a mistyped figure shows as a jump.
 TEST_F(payroll_taxes, the_brackets_that_we_ship_add_up) {
   constexpr std::int64_t step = 5'000, highest_tax = step * 37 / 100, rounding = 50;
