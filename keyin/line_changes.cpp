@@ -4,7 +4,7 @@
 // item code its item, and what would be refused when typed is refused. So the cursor visits each line, puts
 // the new text there and leaves it as by Enter; at last it comes back. As long as it stays there, Ctrl+Z
 // gives all of them what they held before. Lines that a paste has begun go again, with all that has come
-// there.
+// there, as the parts of a kit.
 #include "field.h"
 #include "platform/windows.h"
 #include "prompt_entry.h"
@@ -84,13 +84,14 @@ bool knows_former_lines(const editing& e) { return walk.ended_in == &e.block && 
 
 int take_lines_back(editing& e) {
   if (walk.takes_back) return outcome::refused;
-  const int first_begun = walk.first_begun, last_begun = walk.before.rbegin()->first;
+  const int first_begun = walk.first_begun;
+  const bool has_begun_lines = walk.before.rbegin()->first >= first_begun;
   line_draft former(e);
   former.lines = {walk.before.begin(), walk.before.lower_bound(first_begun)};
   former.make();
   walk.takes_back = e.block.walking = true;
   walk.first_begun = first_begun;
-  walk.last_begun = last_begun;
+  walk.last_begun = has_begun_lines ? filled_lines(e.task, e.task->curprompt) : 0;
   walk.home_line = std::min(walk.home_line, first_begun);
   return line_of(e.task, e.in) < first_begun ? +field_event::changed : +outcome::done;
 }
@@ -117,12 +118,22 @@ static bool is_stopped(const editing& e, bool arrived) {
   return !walk.lines.empty() && walk.before[next_stop()] != e.in.text;
 }
 
+static void end_walk(const editing& e) {
+  e.block.walking = false;
+  for (const auto& [line, text] : walk.lines) walk.before.erase(line);  // it hasn't come there
+  walk.lines.clear();
+  walk.tries = walk.left_line = 0;
+  walk.ended_in = &e.block;
+  walk.column = column_of(e);
+}
+
 int walk_on(editing& e) {
   PWS* const task = e.task;
   if (!e.block.walking || &e.in != &task->input || task->has(flag::one_prompt)) return 0;
+  walk.last_begun = std::min(walk.last_begun, filled_lines(task, walk.prompt));  // parts go with their kit
   const bool arrived = stands_in(task, next_stop());
   if (is_stopped(e, arrived)) {
-    e.block.walking = false;
+    end_walk(e);
     ring_bell();
     if (arrived) tell(task, "?From here on nothing was pasted: this line has been filled meanwhile");
     return 0;
@@ -134,9 +145,7 @@ int walk_on(editing& e) {
     return field_event::delete_line;
   }
   if (arrived && walk.lines.empty()) {
-    e.block.walking = false;
-    walk.ended_in = &e.block;
-    walk.column = column_of(e);
+    end_walk(e);
     drop_selection(task);
     e.put_caret(std::min(walk.home_caret, e.length()));
     show_edited(e);

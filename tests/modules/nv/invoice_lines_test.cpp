@@ -339,4 +339,17 @@ TEST_F(invoice_entry, the_weight_screen_adds_freight_without_tax) {
             "");
 }
 
+TEST_F(invoice_entry, pasted_items_go_again_with_the_parts_of_their_kits) {
+  const auto paste = [this](const std::string& first, const std::string& second, const std::string& so) {
+    return on_invoice("enter BAKER\ngo DS:1\nenter " + first + "\ngo DS:2\nenter " + second +
+                      "\ngo DS:1\npress Home Shift+Down Shift+End Ctrl+C F6\n"
+                      "enter BAKER | | 5 | MULCH\nexpect at QO:2\ngo IN:2\npress Ctrl+V\n" +
+                      so +
+                      "press Ctrl+Z\nexpect at IN:2\nexpect IN:2 empty\nexpect QO:4 empty\n"
+                      "expect SU = 30.00");
+  };
+  EXPECT_EQ(paste("RAKE", "BEDKIT", "expect IN:5 = GLOVES\nexpect at IN:2\n"), "");
+  EXPECT_EQ(paste("BEDKIT", "RAKE", "message From here on\nexpect at IN:3\n"), "");  // a part stands there
+}
+
 }
