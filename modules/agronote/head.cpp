@@ -1,4 +1,6 @@
 // The head of a recommendation: the crop, which brings most of the rest, who takes part, and the method.
+#include <utility>
+
 #include "agrodata/agrodata.h"
 #include "agronote.h"
 #include "alerts/alerts.h"
@@ -92,6 +94,18 @@ void show_people(const recommendation_block& b) {
   b.at.people.behind(4).put(scout.empty() ? adviser : scout);
 }
 
+// Bees fly by day: the word comes and goes with the bloom. What else the applicator is told stays.
+void follow_bloom(recommendation_block& b) {
+  const std::string note = b.at.applied_note.text(), by_night = "NIGHT";
+  const bool in_bloom = b.at.bloom.text().starts_with('Y');
+  if (in_bloom && !get::holds(note, by_night.c_str())) {
+    b.at.applied_note.put(get::trimmed(by_night + ' ' + note));
+    b.night_for_bees = true;
+  } else if (!in_bloom && std::exchange(b.night_for_bees, false) && note.starts_with(by_night)) {
+    b.at.applied_note.put(get::trimmed(note.substr(by_night.size())));
+  }
+}
+
 // Fields ----------------------------------------------------------------------------------------------------
 
 int crop_field() {
@@ -169,15 +183,12 @@ int rule_field() {
   return 0;
 }
 
-// Bees fly by day. What else the applicator is told stays.
+// Also of the note for the applicator: what he is told there holds, but an emptied one says the usual again.
 int bloom_field() {
   recommendation_block& b = recommendation();
-  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
-  const std::string note = b.at.applied_note.text(), by_night = "NIGHT";
-  const bool in_bloom = b.at.bloom.text().starts_with('Y');
-  if (in_bloom && !get::holds(note, by_night.c_str())) b.at.applied_note.put(by_night + ' ' + note);
-  if (!in_bloom && note.starts_with(by_night) && !is_typed(b.at.applied_note))
-    b.at.applied_note.put(get::trimmed(note.substr(by_night.size())));
+  const bool is_note = b.at.applied_note.is_current();
+  if (is_abandoned() || !was_edited() || !may_change(b) || (is_note && !b.at.applied_note.empty())) return 0;
+  follow_bloom(b);
   return 0;
 }
 

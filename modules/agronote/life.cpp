@@ -195,7 +195,7 @@ void follow_new_day(document_block& base) {
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
   if (b.offered_on != today()) offer_days(b);
-  b.over_season = b.to_be_tested = b.area_changed = false;
+  b.over_season = b.to_be_tested = b.area_changed = b.night_for_bees = false;
   b.coverage_by_ground = 0;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
@@ -217,6 +217,7 @@ void copied(document_block& base) {
     emptied.clear();
   show_people(b);
   b.at.bloom.put("N");
+  follow_bloom(b);
   b.at.applied.put(b.today_text);
   for (int line = 1; line <= b.at.told_on.lines(); ++line) {
     if (!b.at.told_on.empty(line)) b.at.told_on.put(b.today_text, line);
@@ -244,6 +245,7 @@ std::string show(document_block& base) {
   for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");
+  b.night_for_bees = flags & agronote::flags::bloom;
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
   if (const record_ptr crop = agro_record(b, b.at.crop.link())) show_crop(b, crop.get());
   for (int line = last_line(b); line > 0; --line) show_line(b, line);

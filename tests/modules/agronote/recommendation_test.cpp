@@ -181,6 +181,15 @@ TEST_F(recommendation, leaves_what_the_applicator_was_told_when_it_asks_for_the_
             "");
 }
 
+TEST_F(recommendation, asks_for_the_night_as_long_as_the_crop_blooms) {
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo BL\nenter Y\nclick Notes\n"
+                         "go AN\npress Ctrl+Y Enter\nexpect AN = NIGHT\n"  // emptied
+                         "go AN\npress End Space\nenter FROM THE SOUTH\nexpect AN = NIGHT FROM THE SOUTH\n"
+                         "press F10\nexpect CR empty\npress F2\nexpect IN = R101\n"
+                         "go BL\nenter N\nclick Notes\nexpect AN = FROM THE SOUTH\n"),
+            "");
+}
+
 TEST_F(recommendation, opens_from_an_older_invoice) {
   ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\npress F10\nexpect CR empty\npress F9\n"
                          "open NV\nenter CASH\ngo QO:1\nenter 1 | MULCH\npress F10\nexpect NM empty"),
