@@ -337,7 +337,10 @@ void blanked(document_block& b) {
 // either.
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
-  drop_card_lines(m, m.at.description, m.at.amount);
+  if (drop_card_lines(m, m.at.description, m.at.amount) && !m.at_till) {
+    clear_money(m, m.own.cash);
+    take_terms(m, usual_terms(m));
+  }
   char letters[64];
   m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::of_original, letters));
   note_copied_head(m);

@@ -98,8 +98,12 @@ void blanked(document_block& b) {
 
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
-  drop_card_lines(m, m.at.description, m.at.line_amount);
+  const bool was_paid_by_card = drop_card_lines(m, m.at.description, m.at.line_amount);
   forget_payments(m);
+  if (was_paid_by_card && !m.at_till) {
+    clear_money(m, m.own.cash);
+    take_terms(m, usual_terms(m));
+  }
   for (int line = last_line(m); line > 0; --line) {
     part_from_job(m, line);
     if (!has_memo_terms(m)) follow_with_cost(m, line);  // as if it were typed today

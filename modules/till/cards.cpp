@@ -322,17 +322,21 @@ int unpaid_line(field description) {
 }
 
 // The terminal's notes have no amount. "Refund $5 a month" with one is the user's own line, and stays.
-void drop_card_lines(const document_block& m, field description, field line_amount) {
+bool drop_card_lines(const document_block& m, field description, field line_amount) {
   constexpr const char *notes[] = {"Paid $", "Refund $", "Pre-authorize $", "Adjust $", "Void $"},
                        *charges[] = {"Received Cash Back $", not_paid};
   const field item{static_cast<std::uint16_t>(m.common.item)};
+  bool dropped = false;
   for (int line = last_line(m); line > 0; --line) {
     const std::string text = description.text(line);
     const auto begins_it = [&text](const char* words) { return text.starts_with(words); };
     const bool is_written = line_amount.number(line) ? std::ranges::any_of(charges, begins_it)
                                                      : std::ranges::any_of(notes, begins_it);
-    if (item.empty(line) && is_written) remove_line(m, line);
+    if (!item.empty(line) || !is_written) continue;
+    remove_line(m, line);
+    dropped = true;
   }
+  return dropped;
 }
 
 bool may_undo_card_sale(const document_block& m, const till_fields& own) {

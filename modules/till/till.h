@@ -192,7 +192,8 @@ int cc_setup(const till_sale&);
 int print_receipt(const till_sale&);
 int unpaid_line(field description);  // that stands for a pre-authorisation; 0: none
 // A copy isn't paid by the card of its original: the lines that tell of that one go.
-void drop_card_lines(const document_block&, field description, field line_amount);
+// True: there were some, and the terms say "CC" only because of them.
+bool drop_card_lines(const document_block&, field description, field line_amount);
 bool may_undo_card_sale(const document_block&,
                         const till_fields&);  // the user is told that the card stays charged
 void tell_stray_cards(const document_block&, bool at_till);
