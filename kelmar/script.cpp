@@ -53,7 +53,7 @@ struct front {
   PWS* task = front_task();
   window* shown = task ? task->task_window.load() : global.main_window;
   bool ready() const {
-    if (task) return waits_for_keys(task);
+    if (task) return waits_for_keys(typed_into(task));
     return global.global_flags & state_bit::menu_running || global.message_pws;
   }
 };

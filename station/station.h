@@ -52,5 +52,10 @@ void paint_background_hook(device_context*);
 PWS* front_task();
 bool waits_for_keys(PWS*);  // and has taken all that came
 
+// A screen that is opened from another one has no window until it has started. Until then its messages stand
+// in its opener's, which hands on to it what is typed there.
+window* window_of_opener(PWS*);  // null: it has a window, or was opened from the menu
+PWS* typed_into(PWS*);           // the task itself, or such a screen
+
 int breaks_pressed();  // Ctrl+Break so far, in any window: for work that waits while another screen has the
                        // keys

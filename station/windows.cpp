@@ -148,18 +148,6 @@ bool comes_by_itself(PWS* task, const user_input& i) {
   return task != pressed_in || (may_close && (!waits_for_keys(task) || task->has(flag::question_waits)));
 }
 
-// The screen that gets what the user types next: the task's own, or the one that he has opened from it, as
-// soon as that begins. With the list of tasks locked.
-PWS* typed_into(PWS* task) {
-  for (;;) {
-    PWS* const child = task->child_pws;
-    if (!child || child->has(flag::driven) || child->has(flag::ended)) return task;
-    const bool takes_keys = child->task_window ? task->waiting_for_child != 0 : child->starting.load();
-    if (!takes_keys) return task;
-    task = child;
-  }
-}
-
 // The open screen that the task waits for. A print program that it works unseen may have opened that, to show
 // the user what it prints.
 PWS* child_in_front(const PWS* task) {
@@ -202,7 +190,10 @@ void queue_in(const window* w, const user_input& i) {
   PWS* const task = task_of(w);
   if (!task || (is_click(i) && is_covered(task))) return;
   const lock_scope stays(global.use_count_lock);
-  PWS* const taker = i.code < key::mouse_down ? typed_into(task) : task;
+  PWS* const child = typed_into(task);
+  const bool has_box_here = !child->task_window && child->has(flag::question_waits);
+  const bool takes_it = i.code < key::mouse_down || has_box_here;
+  PWS* const taker = takes_it ? child : task;
   if (comes_by_itself(taker, i)) return;
   if (taker != task) hand_on_keys(task, taker);
   queue_input(taker, i);
@@ -257,7 +248,7 @@ void window_close_asked(window* w) {
   if (is_covered(task))
     bring_to_front(waited_for(task)->task_window);
   else
-    queue_input(task, {.code = key::f9});
+    queue_input(typed_into(task), {.code = key::f9});
 }
 
 // Making and closing ---------------------------------------------------------------------------------------
@@ -567,6 +558,25 @@ PWS* front_task() {
     }
   }
   return nullptr;
+}
+
+window* window_of_opener(PWS* task) {
+  const lock_scope stays(global.use_count_lock);
+  if (task->task_window) return nullptr;
+  while (task && !task->task_window)
+    task = task->starting && !task->has(flag::driven) ? task->parent_pws.load() : nullptr;
+  return task ? task->task_window.load() : nullptr;
+}
+
+PWS* typed_into(PWS* task) {
+  const lock_scope stays(global.use_count_lock);
+  for (;;) {
+    PWS* const child = task->child_pws;
+    if (!child || child->has(flag::driven) || child->has(flag::ended)) return task;
+    const bool takes_keys = child->task_window ? task->waiting_for_child != 0 : child->starting.load();
+    if (!takes_keys) return task;
+    task = child;
+  }
 }
 
 bool waits_for_keys(PWS* task) {

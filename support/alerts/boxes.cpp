@@ -14,7 +14,6 @@
 #include "screen/workspace.h"
 #include "slotio/slotio.h"
 #include "station/station.h"
-#include "station/task_windows.h"
 
 static global_record& global = *get_global_record();
 
@@ -239,37 +238,25 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
 
 // Who waits for the answer. A thread that works for a task in the background must not take the keys that the
 // user types there: it asks in the main window, as a task without a window does, and has that window's keys
-// for as long as its box stands.
+// for as long as its box stands. A screen that has none yet gets what is typed in its opener's.
 struct asker {
-  // A screen that refuses to open has no window yet, and that of its opener would hide the box.
-  void come_before_opener() {
-    const PWS* const front = front_task();  // first: the lock on windows comes before that on tasks
-    const lock_scope hold(global.use_count_lock);
-    PWS* const parent = task->parent_pws;
-    if (!task->starting || !parent || !parent->task_window || front != parent) return;
-    opener.emplace(parent);
-    post_to_main(activate_main_window);
-  }
-
   explicit asker(PWS* caller) : task(caller) {
     if (works_in_background(caller)) {
       task = CreatePWS(nullptr);
       PutPWS(caller);
       ring_bell();
     }
-    in_main_window = !task->task_window;
+    in_main_window = !task->task_window && !window_of_opener(task);
     if (in_main_window) {
       before = global.message_pws.exchange(task);
       busy.emplace(task);
-      come_before_opener();
     }
   }
   ~asker() {
     if (in_main_window) global.message_pws = before;
-    if (opener) post_window_command(opener->task, window_command::activate);
   }
   PWS *task, *before = nullptr;
-  std::optional<in_use> busy, opener;
+  std::optional<in_use> busy;
   bool in_main_window;
 };
 
@@ -374,6 +361,7 @@ char as_allowed(const char* allowed, char typed) {
 window* window_for_messages(PWS* task) {
   if (!global.main_window || task->has(flag::no_warnings)) return nullptr;
   window* own = task->task_window;
+  if (!own) own = window_of_opener(task);
   return own ? own : global.main_window;
 }
 
