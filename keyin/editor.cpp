@@ -280,20 +280,12 @@ static bool run_key_functions(editing& e) {
   return let_run(e, keypress_when);
 }
 
-static bool binds_f1(const PWS* task) {
-  for (const char* item = task->prompt_lists.masks; item; item = list_next(item)) {
-    const auto mask = static_cast<std::uint32_t>(num_text_to_long(item));
-    if (mask & event_mask::key_coded && event_mask::key_of(mask) == key::f1) return true;
-  }
-  return false;
-}
-
 // A field with a function for F1, such as a drill-down, takes the key itself. In others F1 shows the help
 // of the field; pressed once more it's an event for the screen. 0: the edit goes on.
 static int ask_for_help(editing& e) {
   PWS* const task = e.task;
   e.in.exit_key = key::f1;
-  if (task->pass_f1 || (&e.in == &task->input && binds_f1(task))) return field_event::special_key;
+  if (task->pass_f1 || (&e.in == &task->input && binds_key(task->prompt_lists, key::f1))) return field_event::special_key;
   if (++e.block.help_presses > 1) return field_event::double_click;
   dc_yield rest(task->dc_lock);
   if (!help()) refuse(e, outcome::refused);  // there is none

@@ -405,6 +405,14 @@ static int run_entries(PWS* task, const std::vector<binding>& entries, int type,
   return 1;
 }
 
+bool binds_key(const event_lists& lists, unsigned code) {
+  for (const char* item = lists.masks; item; item = list_next(item)) {
+    const auto mask = static_cast<std::uint32_t>(num_text_to_long(item));
+    if (mask & event_mask::key_coded && event_mask::key_of(mask) == code) return true;
+  }
+  return false;
+}
+
 int pmtfunc(const event_lists& lists, int type, bool* nothing_ran) {
   bool none;
   return run_entries(current_pws(), entries_of(lists), type, nothing_ran ? *nothing_ran : none);

@@ -269,6 +269,7 @@ int pmt_exec(int prompt, int line, std::uint32_t flags);  // if it has one of th
 int scr_exec(int event);                                  // the screen's functions for an event
 int did_it_change();    // counts the text as changed and runs the screen's functions for the running event
 int sreentryfnc(PWS*);  // those that are bound to "return", as when a screen opened from here has ended
+bool binds_key(const event_lists&, unsigned code);  // a function runs for it, as for F1 or the list's button
 int stop_funcs();       // no further function for the running event; 1
 int idlefunc();         // for the key source, before it waits. Not 0: an idle function has more to do
 int keypress_when();    // for the field editor, after a key. 0: nobody wants to know

@@ -2,7 +2,9 @@
 //
 // The entries of a prompt stand in the screen's definition, where other fields have their default.
 #include <utility>
+#include "alerts/alerts.h"
 #include "dataset.h"
+#include "event_list.h"
 #include "kelhue/kelhue.h"
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
@@ -91,6 +93,7 @@ class open_list {
   layer* over = nullptr;
   device_context* paper = nullptr;
 
+  bool was_asked_for() const;
   int count() const { return static_cast<int>(entries.size()); }
   int row_in_window() const { return line - std::max(get_topline(prompt), 1) + 1; }
   void find_place();
@@ -280,9 +283,18 @@ bool open_list::answer(int code, bool* taken) {
   }
 }
 
+// A field that opens its list by itself, or by a function, has shown what there is.
+bool open_list::was_asked_for() const {
+  return !(task->entry(prompt)->flags & prompt_flag::opens_list) &&
+         !binds_key(task->prompt_lists, event_key::list) && !binds_key(task->screen_lists, event_key::list);
+}
+
 const list_entry* open_list::choose() {
-  if (!task->task_window || std::all_of(entries.begin(), entries.end(), [](auto& e) { return e.title; }))
+  if (!task->task_window) return nullptr;
+  if (std::ranges::all_of(entries, &list_entry::title)) {
+    if (was_asked_for()) show_alert(alert::refusal, "There is nothing to choose from yet.");
     return nullptr;
+  }
   find_place();
   mark_current();
   over = add_layer(task->task_window, place);

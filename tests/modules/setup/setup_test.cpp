@@ -447,6 +447,13 @@ TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
 TEST(seed_setup, has_places_of_blends_and_accounts_of_card_payments) {
   sample_company company("seed");
   EXPECT_EQ(company.play(R"(
+      open BLEND
+      click Work
+      go LF
+      press Ctrl+Down
+      message There is nothing to choose from yet
+      answer
+      press F9
       open CODES
       enter COLD | Cold room | X | DRY | Dry store | | DRY
       press F10
