@@ -79,6 +79,7 @@ struct report_area {
   // The report that is running
   struct report_run* run;           // report output's own; null between reports
   const struct spool* rerun;        // the pages shown, while it runs once more for a spreadsheet
+  std::uint16_t begun_on;           // its day, also when midnight comes before its last page
   std::uint16_t report_flags;       // state_flags as they were when last looked at
   std::uint16_t report_status;      // 0: it has failed or was cancelled
   std::atomic<std::uint8_t> abort;  // report_abort; once it's set, programs stop selecting

@@ -111,6 +111,9 @@ void wait_for_spool();  // until every page spooled so far is drawn; the printer
 // ini_report does it for the report before, and so does a task that ends.
 void forget_report();
 
+// On which it has begun, also when midnight comes before its last page; 0: none is running.
+std::uint16_t day_of_report();
+
 // What opens a finished file for the user, and what hands one to the mail program. Tests put their own here.
 struct desktop_programs {
   bool (*open_file)(const char* file);

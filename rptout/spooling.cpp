@@ -227,6 +227,11 @@ bool keeps_going(report_area& area) {
   return !area.abort;
 }
 
+std::uint16_t day_of_report() {
+  const report_area* const area = current_pws()->report_area;
+  return area && (area->run || area->rerun) ? area->begun_on : 0;
+}
+
 report_run& begin_report(report_area& area) {
   PWS* const task = current_pws();
   if (std::exchange(area.report_done, false)) area.state.report_end = false;
@@ -243,6 +248,7 @@ report_run& begin_report(report_area& area) {
   area.report_started = true;
   area.long_line_warned = area.page_ready = area.page_heading_done = area.page_footer_done = false;
   area.page_no = area.spooled_pages = area.total_lines = 0;
+  if (!area.rerun) area.begun_on = get_global_record()->today;
   area.run = new report_run{.task = task, .pages = std::make_shared<spool>(), .looked = clock_ms()};
   return *area.run;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "platform/braces.h"
 #include "program.h"
+#include "rptout/rptout.h"
 #include "textops/textops.h"
 
 // Fractions are cut off, but not what only the binary form lacks: 1.15 * 100 is 115.
@@ -101,7 +102,7 @@ zex_value converted(zex_value v, zex_type type) {
 
 std::uint16_t day_of(const zex_value& v) {
   if (const auto day = day_number_in(v)) return *day;
-  return date_keyword_to_day(v.as_text().substr(0, 40).c_str());
+  return date_keyword_to_day(v.as_text().substr(0, 40).c_str(), day_of_report());
 }
 
 // Day numbers of our time are below 0 in a word.

@@ -74,7 +74,7 @@ char* date_day_to_mmddyyyy(std::uint16_t day, char* out) {
 }
 
 // [B|E][L|T|N][M|Y]: the first or last day of the last, this or next month or year; or TODAY. Then +n or -n.
-std::uint16_t date_keyword_to_day(const char* text) {
+std::uint16_t date_keyword_to_day(const char* text, std::uint16_t today) {
   std::string_view word = without_blanks(item_of(text));
   if (!word.empty() && word.front() == '[') {
     word.remove_prefix(1);
@@ -85,7 +85,7 @@ std::uint16_t date_keyword_to_day(const char* text) {
     char date[12];
     return word.size() > 10 ? 0 : date_text_to_day(put_text(date, word, 10));
   }
-  const std::uint16_t today = get_global_record()->today;
+  if (!today) today = get_global_record()->today;
   if (!valid_day(today)) return 0;
 
   char letters[5] = {};

@@ -89,8 +89,8 @@ char* date_day_to_mmddyy(std::uint16_t day, char* out);
 char* date_day_to_mmddyyyy(std::uint16_t day, char* out);
 
 // "ENM" or "[ENM]": the end of the next month. Begin or End, Last This or Next, Month or Year; "TODAY"; with
-// +n or -n days behind. A date text is read as one.
-std::uint16_t date_keyword_to_day(const char* text);
+// +n or -n days behind. A date text is read as one. `today`: 0 is that of the calendar.
+std::uint16_t date_keyword_to_day(const char* text, std::uint16_t today = 0);
 
 // Times of day in minutes; their texts are "0930a", "1200p".
 std::uint16_t time_text_to_minutes(const char* text);

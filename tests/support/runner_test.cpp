@@ -166,6 +166,24 @@ TEST_F(launching, the_sample_prints_no_page_when_its_filter_lets_nothing_pass) {
   press("F9");
 }
 
+TEST_F(launching, a_report_has_one_day_though_midnight_comes_before_its_end) {
+  auto& today = get_global_record()->today;
+  const std::uint16_t day = today;
+  start_with("??\"A line\": reach(jdate(\"TODAY+1\"))", "\xFE-L");
+  front("PREVIEW");
+  ++today;
+  press("F10");  // the program runs once more
+  front("PRINTTOEXCEL");
+  reached = 0;
+  press("F10");
+  await([] { return reached && !std::strcmp(front()->screen_name, "PREVIEW"); });
+  EXPECT_EQ(reached, day + 1);
+  press("F9");
+  front("RG_REPORT");
+  press("F9");
+  today = day;
+}
+
 TEST_F(launching, a_program_sets_the_copies_of_its_pages_and_where_they_begin) {
   start_with("ini_report(): set_copies(2): set_printer_margins(300, 200): ??\"Copied\"");
   PWS* const task = front();
