@@ -285,7 +285,8 @@ static bool run_key_functions(editing& e) {
 static int ask_for_help(editing& e) {
   PWS* const task = e.task;
   e.in.exit_key = key::f1;
-  if (task->pass_f1 || (&e.in == &task->input && binds_key(task->prompt_lists, key::f1))) return field_event::special_key;
+  if (task->pass_f1 || (&e.in == &task->input && binds_key(task->prompt_lists, key::f1)))
+    return field_event::special_key;
   if (++e.block.help_presses > 1) return field_event::double_click;
   dc_yield rest(task->dc_lock);
   if (!help()) refuse(e, outcome::refused);  // there is none

@@ -159,9 +159,9 @@ void place_popup(PWS* task, const record_buffer* definition) {
             top = has_data ? std::min(label_y, data_y) : label_y;
   const int right = std::max(number(columns::patch_width) + label_x, number(columns::mask_width) + data_x);
   const int bottom = std::max(number(columns::patch_depth) + label_y, number(columns::mask_depth) + data_y);
-  if (!task->scale_x || !task->scale_y)
-    task->scale_x = task->scale_y = static_cast<std::uint16_t>(global.main_window ? screen_scale() : 100);
-  const int width = (right - left) * task->scale_y / 100, depth = (bottom - top) * task->scale_y / 100;
+  if (!task->scale_x || !task->scale_y) take_scale(task, global.main_window ? screen_scale() : 100);
+  const int width = (right - left) * scale_across(task->scale_y) / 100,
+            depth = (bottom - top) * task->scale_y / 100;
 
   window* const below = task->task_window ? task->task_window.load() : global.main_window;
   const box main = global.main_window ? place_of(global.main_window) : box{},

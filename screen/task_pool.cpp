@@ -39,7 +39,7 @@ void take_place(PWS* task, const opening& o) {
   if (!(o.mode & opened::as_popup)) return;
   std::copy(std::begin(parent->popup_rect), std::end(parent->popup_rect), task->popup_rect);
   task->popup_word = 1;
-  task->scale_x = task->scale_y = parent->scale_y;
+  take_scale(task, parent->scale_y);
   task->raise(flag::is_popup);
   task->raise(flag::parent_scale);
 }

@@ -33,6 +33,11 @@ void set_task_caption(PWS*, const char* text);
 // Alt+Home that was typed ahead of the screen, with all that follows it.
 void back_to_menu(PWS*);
 
+// Screens are laid out for letters of the usual size. Where a company has larger captions, its screens are
+// stretched across, as far as the desktop has room for them. Percent, as scale_x and scale_y.
+int scale_across(int down);
+void take_scale(PWS*, int down);
+
 // Popups stay in the middle of the window below them, and grow with its screen. On the main thread.
 void take_popups_along(window* below);
 

@@ -69,6 +69,8 @@ PWS* task_of(const window* w) {
 
 int percent(int part, std::uint32_t whole) { return whole ? static_cast<int>(part * 100ll / whole) : 100; }
 
+int widest_scale(int down) { return down * 4 / 3; }
+
 // The zoom at which the screen fits into its window: scale_y, which letters and pictures follow. In a wide
 // window the fields stretch by up to a third more. Popups have the zoom of the screen below them.
 void fit_zoom(PWS* task, window* w) {
@@ -76,7 +78,7 @@ void fit_zoom(PWS* task, window* w) {
   const box place = place_of(w);
   const int across = std::max(percent(place.width, task->design_width), 1);
   const int zoom = std::clamp(percent(place.depth, task->design_height), 1, across);
-  task->scale_x = static_cast<std::uint16_t>(std::min(across, zoom * 4 / 3));
+  task->scale_x = static_cast<std::uint16_t>(std::min(across, widest_scale(zoom)));
   task->scale_y = static_cast<std::uint16_t>(zoom);
 }
 
@@ -281,7 +283,9 @@ window_request as_screen(const PWS* task) {
   const int zoom = std::min({screen_scale(), percent(desktop.width - frame / 2, task->design_width),
                              percent(desktop.depth - frame, task->design_height)});
   // Rounded up: the screen fits itself into the window by whole percents, rounded down.
-  const int width = (task->design_width * zoom + 99) / 100, depth = (task->design_height * zoom + 99) / 100;
+  const int wanted = (task->design_width * scale_across(zoom) + 99) / 100,
+            depth = (task->design_height * zoom + 99) / 100;
+  const int width = std::min(wanted, desktop.width - frame / 2);
   const int place = step * static_cast<int>(1 + views.size() % 6);
   return {.width = width,
           .depth = depth,
@@ -538,8 +542,7 @@ void take_popups_along(window* below) {
   const PWS* const screen_below = task_of(below);
   for (const task_view& v : views) {
     if (v.below != below || !v.zoom) continue;
-    if (screen_below && v.task->has(flag::parent_scale))
-      v.task->scale_x = v.task->scale_y = screen_below->scale_y;
+    if (screen_below && v.task->has(flag::parent_scale)) take_scale(v.task, screen_below->scale_y);
     const int zoom = v.task->has(flag::parent_scale) ? v.task->scale_y : v.zoom;
     const int width = v.opened.width * zoom / v.zoom, depth = v.opened.depth * zoom / v.zoom;
     move_window(v.shown,
@@ -558,6 +561,17 @@ PWS* front_task() {
     }
   }
   return nullptr;
+}
+
+int scale_across(int down) {
+  constexpr int usual_size = 16;
+  const int wanted = down * std::max<int>(global.default_font_size, usual_size) / usual_size;
+  return std::min(wanted, widest_scale(down));
+}
+
+void take_scale(PWS* task, int down) {
+  task->scale_x = static_cast<std::uint16_t>(scale_across(down));
+  task->scale_y = static_cast<std::uint16_t>(down);
 }
 
 window* window_of_opener(PWS* task) {

@@ -31,7 +31,7 @@ struct recommendation_block : document_block {
   bool over_season;   // the user has refused to exceed a season's limit
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
   bool area_changed;  // since its lines were tested: their totals follow
-  bool night_for_bees;  // its note says "NIGHT" because of the bloom, and not because somebody typed it
+  bool night_for_bees;        // its note says "NIGHT" because of the bloom, and not because somebody typed it
   amount coverage_by_ground;  // before a method by air, which covers all of it, was typed; 0: none was
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }

@@ -103,6 +103,19 @@ TEST_F(station, the_zoom_follows_the_window) {
   });
 }
 
+TEST_F(station, a_screen_opens_wider_for_larger_captions) {
+  on_task([&] {
+    const std::uint16_t usual = std::exchange(get_global_record()->default_font_size, 20);
+    task->design_width = 400;
+    task->design_height = 300;
+    open_task_window();
+    EXPECT_EQ(task->scale_x, 125);
+    EXPECT_EQ(task->scale_y, 100);
+    close_task_window();
+    get_global_record()->default_font_size = usual;
+  });
+}
+
 TEST_F(station, what_is_typed_ahead_answers_a_question) {
   on_task([&] {
     open_task_window();

@@ -351,5 +351,4 @@ TEST_F(invoice_entry, pasted_items_go_again_with_the_parts_of_their_kits) {
   EXPECT_EQ(paste("RAKE", "BEDKIT", "expect IN:5 = GLOVES\nexpect at IN:2\n"), "");
   EXPECT_EQ(paste("BEDKIT", "RAKE", "message From here on\nexpect at IN:3\n"), "");  // a part stands there
 }
-
 }

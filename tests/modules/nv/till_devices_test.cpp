@@ -147,7 +147,8 @@ TEST(till, copies_a_sale_without_what_was_done_with_its_card) {
       s.play("pass not yet paid for\npass Copy | Y\nopen NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\n"
              "go DS:2\nenter Refund $5 a month\ngo AM:2\nenter -5\n"
              "press Shift+F12\nexpect NV = 1002\npress F2\nexpect GT = 0.00\npress Alt+F10\n"
-             "expect @ = Add:\nexpect GT = 37.45\nexpect DS:3 empty\nexpect TR = NET 30\npress Ctrl+F5\nexpect NV = 1003\n"
+             "expect @ = Add:\nexpect GT = 37.45\nexpect DS:3 empty\nexpect TR = NET 30\npress "
+             "Ctrl+F5\nexpect NV = 1003\n"
              "press F2\nexpect DS:3 = Paid $37.45 TEST\npress Alt+F10\nexpect @ = Add:\nexpect DS:3 empty\n"
              "expect TR = NET 30\nexpect CA empty"),
       "");
