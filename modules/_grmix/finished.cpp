@@ -292,7 +292,7 @@ struct blend_of_lot {
   blend_order stood, stands;   // its place before and now; empty: it has none
   telling told = {};
   record_ptr other = nullptr;  // the sheet of one that isn't being filed itself, as it was read
-  given_tests before = {};
+  telling before = {};
 };
 
 std::vector<blend_of_lot> other_blends(int db, const record_buffer* lot, mlDMA own) {
@@ -382,11 +382,14 @@ struct lot_past {
 struct changed_tests {
   blend_order blend;
   given_tests before, now;
-  blend_order stood = {};  // before its date was put right
 
   bool is_changed() const { return before.germination != now.germination || before.purity != now.purity; }
 };
-using changes_of_lots = std::map<mlDMA, std::vector<changed_tests>>;  // of each lot by the blends' order
+struct lot_changes {
+  std::vector<changed_tests> tests = {};  // by the blends' order
+  // Of weeds or components the lot tells something else, from this blend on.
+  std::optional<blend_order> found_since = {};
+};
 
 // Later blends may be many, so each is locked only while it is written.
 bool keep_telling(int db, const blend_of_lot& b, mlDMA lot) {
@@ -416,7 +419,7 @@ given_tests newest_by(std::vector<blend_of_lot>& blends, const blend_order& befo
 // The lot is told anew by the blend, and by those after it. `was` and `is`: the versions that stand in the
 // books. False: a later blend is locked.
 bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const record_buffer* is,
-              telling& told, bool is_unchanged, std::vector<changed_tests>& changes) {
+              telling& told, bool is_unchanged, lot_changes& changes) {
   const bool is_new = is && !was && told.tests.as_text() == given_tests().as_text();
   record_ptr r = lock_of(db, T_LOT, address);
   if (!r) return true;
@@ -442,20 +445,23 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
 
   std::ranges::sort(all, std::greater(), &blend_of_lot::stood);
   for (blend_of_lot& b : all) {
-    b.before = b.told.tests;
+    b.before = b.told;
     if (b.other || was)
       take_back(r.get(), b.told);
     else
       find_place_again(r.get(), b.told.tests, by_older_blend);
   }
   std::ranges::sort(all, {}, &blend_of_lot::stands);
+  changes.tests.push_back({{}, by_older_blend, by_older_blend});
   for (blend_of_lot& b : all) {
     if (b.sheet)
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
            past.share_found(b.sheet, is_new && !b.other), b.told, !b.other && !is_unchanged && is_alone);
     // Blends that took seed while it was voided know no test of it, those before still what it told then.
-    if (b.sheet && !b.other && !was) changes.push_back({b.stands, given_tests(), b.told.tests, b.stood});
-    if (b.sheet) changes.push_back({b.stands, b.before, b.told.tests, b.stood});
+    if (b.sheet && !b.other && !was) changes.tests.push_back({b.stands, given_tests(), b.told.tests});
+    changes.tests.push_back({b.stands, b.before.tests, b.sheet ? b.told.tests : given_tests()});
+    if (b.told.told != b.before.told && !changes.found_since)
+      changes.found_since = b.sheet ? b.stands : first;
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
   }
@@ -487,34 +493,32 @@ enum class seed_of_lot {
   blended,  // all that ever came was blended
 };
 
-// Components that had a test of the lot get the one that stands in its place. So do those that had none, when
-// their blend was still planned, or was typed before the one that has filled the lot. False: there are none,
-// as on processing sheets.
+// Components that had a test of the lot get that of the last blend before theirs. So do those that had none,
+// when their blend was still planned, or was typed before the one that has filled the lot. False: there are
+// none, as on processing sheets.
 bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes,
                     seed_of_lot has = seed_of_lot::any) {
   if (!is_blend(sheet)) return false;
   const auto [day, length, number] = order_of(sheet);
-  const auto may_know = [&](const changed_tests& c) {
+  const auto is_before = [&](const changed_tests& c) {  // typed, whatever the dates say
     const auto& [its_day, its_length, its_number] = c.blend;
-    return day > its_day || std::tie(length, number) > std::tie(its_length, its_number);
+    return std::tie(its_length, its_number) < std::tie(length, number);
   };
   bool has_changed = false;
-  // Several blends may have given the same: it was the last one's.
   const auto replace = [&](int line, std::span<const int> columns, std::string given_tests::*test,
                            auto figures) {
-    const auto stands = [&](const changed_tests& c) {
+    const auto is_its = [&](const changed_tests& c) {
       const auto before = figures(c.before.*test);
       for (std::size_t k = 0; k < columns.size(); ++k)
         if (number_in(sheet, columns[k], line) != before[k]) return false;
-      return may_know(c) || (has == seed_of_lot::blended && (c.before.*test).empty());
+      return !(c.before.*test).empty() || has == seed_of_lot::blended;
     };
-    auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
-    // Whoever had the lot's newest test has that still when a blend's date is put right.
-    const auto is_told = [&](const changed_tests& o) { return may_know(o) && !(o.before.*test).empty(); };
-    if (c != changes.rend() && is_told(*c) &&
-        std::ranges::none_of(changes, [&](auto& o) { return is_told(o) && o.stood > c->stood; }))
-      c = std::ranges::find_if(changes.rbegin(), changes.rend(), is_told);
-    if (c == changes.rend() || (c->now.*test).empty()) return;
+    const auto newest = changes.rbegin(), end = changes.rend();
+    const auto own = std::find_if(newest, end, is_its);
+    if (own == end) return;
+    auto c = std::find_if(newest, end, [&](auto& o) { return is_before(o) && !(o.now.*test).empty(); });
+    if (c == end) c = own;
+    if ((c->now.*test).empty() && has != seed_of_lot::blended) return;
     const auto now = figures(c->now.*test);
     for (std::size_t k = 0; k < columns.size(); ++k) {
       has_changed |= number_in(sheet, columns[k], line) != now[k];
@@ -553,8 +557,9 @@ void test_finished(record_buffer* sheet, const seed_tests& before, const seed_te
   }
 }
 
-std::set<mlDMA> sheets_with(const std::vector<lot_line>& lines) {
-  std::set<mlDMA> sheets;
+// Those that have taken seed out of the lot. Voided ones may be taken up again.
+std::set<mlDMA> sheets_with(int db, mlDMA lot, const std::vector<lot_line>& lines) {
+  std::set<mlDMA> sheets = voided_sheets_with(db, lot);
   for (const lot_line& l : lines)
     if (l.kind == cost_of::sheet) sheets.insert(l.document);
   return sheets;
@@ -587,18 +592,25 @@ std::set<mlDMA> components_changed(const record_buffer* was, const record_buffer
 bool tell_all(int db, const record_buffer* stored, const record_buffer* now, record_buffer* keeps,
               std::set<mlDMA>& under_way);
 
-bool pass_on(int db, mlDMA lot, const std::vector<changed_tests>& changes, std::set<mlDMA>& under_way) {
-  if (std::ranges::none_of(changes, &changed_tests::is_changed)) return true;
+bool is_blend_after(const blend_order& blend, const record_buffer* sheet) {
+  return is_blend(sheet) && blend < order_of(sheet);
+}
+
+bool pass_on(int db, mlDMA lot, const lot_changes& changes, std::set<mlDMA>& under_way) {
+  if (!changes.found_since && std::ranges::none_of(changes.tests, &changed_tests::is_changed)) return true;
   const std::vector<lot_line> lines = lines_of_lot(db, lot);
-  const std::set<mlDMA> sheets = sheets_with(lines);
+  const std::set<mlDMA> sheets = sheets_with(db, lot, lines);
   const seed_of_lot has = sheets.empty() ? seed_of_lot::any : seed_in(db, lines);
   for (const mlDMA sheet : sheets) {
     const record_ptr before = under_way.contains(sheet) ? nullptr : read_of(db, T_PROCESS, sheet);
-    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), lot, changes, has)) continue;
+    if (!before) continue;
+    const bool finds_other = changes.found_since && is_blend_after(*changes.found_since, before.get());
+    if (!finds_other && !take_new_tests(read_of(db, T_PROCESS, sheet).get(), lot, changes.tests, has))
+      continue;
     record_ptr now = lock_of(db, T_PROCESS, sheet);
     if (!now) return false;
-    take_new_tests(now.get(), lot, changes, has);
-    test_finished(now.get(), blended_tests({db, before.get()}), blended_tests({db, now.get()}));
+    if (take_new_tests(now.get(), lot, changes.tests, has))
+      test_finished(now.get(), blended_tests({db, before.get()}), blended_tests({db, now.get()}));
     if (!tell_all(db, before.get(), now.get(), now.get(), under_way) || !rcwrtd(db, now)) return false;
   }
   return true;
@@ -612,7 +624,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
                                                                                            : nullptr;
   const bool is_unchanged = stored && is && has_same_seed(stored, is);
   column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
-  changes_of_lots changes;
+  std::map<mlDMA, lot_changes> changes;
   const mlDMA own = stored ? head_of(stored)->address : 0;
   std::set<mlDMA> lots;
   for (const record_buffer* r : {was, is})
@@ -642,7 +654,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
 // are asked for.
 seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
   const record_ptr found =
-      lot.is_lot() && is_in_books(stored) ? lot_found_by(stored, head_of(lot.record())->address) : nullptr;
+      lot.is_lot() && stored ? lot_found_by(stored, head_of(lot.record())->address) : nullptr;
   return found ? tests_of(seed_goods(found.get())) : tests_of(lot);
 }
 
@@ -668,15 +680,18 @@ std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
       add(head_of(b.sheet)->address);
       changes.push_back({b.stands, telling_in(b.sheet, address).tests, others});
     }
-    for (const mlDMA at : sheets_with(lines_of_lot(db, address)))
-      if (take_new_tests(read_of(db, T_PROCESS, at).get(), address, changes)) add(at);
+    for (const mlDMA at : sheets_with(db, address, lines_of_lot(db, address))) {
+      const record_ptr r = read_of(db, T_PROCESS, at);
+      if (is_blend_after(first, r.get()) || take_new_tests(r.get(), address, changes)) add(at);
+    }
   };
   const auto add_after_all = [&](const record_buffer* sheet) {
     for (const sheet_line& line : sheet_lines(sheet, sheet_side::to))
       if (line_telling(sheet, line.lot)) add_after(sheet, line.lot);
   };
   add_after_all(stored);
-  for (std::size_t n = 0; n < all.size(); ++n) add_after_all(read_of(db, T_PROCESS, all[n]).get());
+  for (std::size_t n = 0; n < all.size(); ++n)
+    if (const record_ptr r = read_of(db, T_PROCESS, all[n]); is_in_books(r.get())) add_after_all(r.get());
   return all;
 }
 

@@ -112,15 +112,22 @@ void collector::take_invoice(const record_buffer* r) {
     lines[n].returned_from = occ_value(r, seed_invoice::value::credited, 1);
 }
 
+// Null: the entry isn't a sheet's.
+record_ptr sheet_of(int db, const record_buffer* entry, const company_index& sheets) {
+  const std::string number = text_in(entry, seed_entry::text::number);
+  record_ptr sheet = read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
+  const bool is_its_own =
+      sheet && occ_value(sheet.get(), process::value::entry, 1) == head_of(entry)->address;
+  return is_its_own ? std::move(sheet) : nullptr;
+}
+
 void collector::take_entry(const record_buffer* r, const company_index& sheets) {
   if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
   const std::string number = text_in(r, seed_entry::text::number);
   const posted_on day = journal_of(db, r);
   if (text_in(r, seed_entry::text::kind) == entry_of::cost)
     return take_correction(r, "Correction " + number, day);
-  const record_ptr sheet =
-      read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
-  if (sheet && occ_value(sheet.get(), process::value::entry, 1) == head_of(r)->address)
+  if (const record_ptr sheet = sheet_of(db, r, sheets))
     take_sheet(sheet.get(), "Sheet " + number, day);
   else
     take_count(r, "Count " + number, day);
@@ -250,4 +257,17 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) { all.take_entry(r, sheets); });
   all.put_in_order();
   return all.lines;
+}
+
+std::set<mlDMA> voided_sheets_with(int db, mlDMA lot) {
+  std::set<mlDMA> found;
+  collector of_lot(db, lot);
+  const company_index sheets(db, T_PROCESS, process::table, process::index::number);
+  of_lot.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
+    const bool is_voided = fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided;
+    const record_ptr sheet =
+        is_voided && occ_locate_value(r, seed_entry::value::lot, lot) ? sheet_of(db, r, sheets) : nullptr;
+    if (sheet) found.insert(head_of(sheet.get())->address);
+  });
+  return found;
 }

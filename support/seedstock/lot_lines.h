@@ -48,6 +48,7 @@ struct lot_line {
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);  // of a variety: its loose stock
+std::set<mlDMA> voided_sheets_with(int db, mlDMA lot);  // they may be taken up again
 std::set<mlDMA> journals_since(int db, mlDMA journal);  // filed after that one, whatever their dates
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
 // The record of a document that is being filed still tells its last version: its lines as they will be.

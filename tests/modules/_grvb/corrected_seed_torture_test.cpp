@@ -213,8 +213,8 @@ struct choices {
 };
 
 document document_by_chance(choices& c, bool is_mistyped) {
-  const std::string verb = c.one_of(
-                        {"buy", "buy", "load", "load", "extras", "clean", "clean", "spread", "move", "sell"}),
+  const std::string verb = c.one_of({"buy", "buy", "load", "load", "extras", "clean", "clean", "spread",
+                                     "move", "sell", "sell"}),
                     quantity = verb == "extras" ? "1" : c.one_of({"100", "300", "1000", "2500"}),
                     lot = c.one_of({"K1", "K1", "K2", "K3"});
   std::vector<std::string> right = {verb, quantity, lot};
@@ -225,7 +225,9 @@ document document_by_chance(choices& c, bool is_mistyped) {
     right.push_back(verb == "move" ? quantity : std::to_string(std::stoi(quantity) * 9 / 10));
     do right.resize(4), right.push_back(c.one_of({"K2", "K3", "K4"}));
     while (right[4] <= lot);  // nobody gets back what never was there
+    if (verb == "move" && c.one_in(3)) right[4] = lot;  // to another place
   }
+  if (verb == "sell" && c.one_in(3)) right.push_back(c.one_in(2) ? "0.80" : "4.00");
   std::vector<std::string> wrong = right;
   if (is_mistyped) {
     const bool is_sheet = right.size() == 5;
@@ -240,7 +242,7 @@ document document_by_chance(choices& c, bool is_mistyped) {
         if (verb == "extras") wrong[3] = "500.00";
         if (is_sheet) wrong[4] = c.one_of({"K2", "K4"});
     }
-    if (is_sheet && wrong[2] >= wrong[4]) wrong = right;
+    if (is_sheet && wrong[2] >= wrong[4] && (right[2] != right[4] || wrong[2] != wrong[4])) wrong = right;
   }
   const auto joined = [](const std::vector<std::string>& words) {
     std::string all;
@@ -252,11 +254,14 @@ document document_by_chance(choices& c, bool is_mistyped) {
 
 mistakes mistakes_by_chance(choices& c) {
   mistakes m{c.one_in(2), {}, {}};
-  const std::size_t count = 2 + c.dice() % 5, first = c.dice() % count, second = c.dice() % count;
+  const std::size_t count = 2 + c.dice() % 5, first = c.dice() % count, second = c.dice() % count,
+                    third = c.dice() % (2 * count);  // voided and un-voided
   for (std::size_t n = 0; n < count; ++n)
     m.documents.push_back(document_by_chance(c, n == first || n == second));
   m.put_right.push_back(first);
   if (second != first) m.put_right.push_back(second);
+  if (third < count && third != first && third != second)
+    m.put_right.insert(m.put_right.begin() + c.dice() % 2, third);
   return m;
 }
 
