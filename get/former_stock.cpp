@@ -148,6 +148,20 @@ static bool needs_no_line(const stock_texts& found, const stock_texts& left) {
   return true;
 }
 
+static std::string lines_with(const former_stock& now, std::string older) {
+  const auto next_older = [&](const stock_texts& next) {
+    const std::string line = older.substr(0, older.find('\xFF'));
+    older.erase(0, line.size() + 1);
+    return is_readable(line) ? former_in(line, next) : former_stock{0, nothing_known};
+  };
+  std::string lines = line_for(now, nothing_known);
+  former_stock last = next_older(nothing_known);
+  if (last.time && needs_no_line(last.stock, now.stock)) last = next_older(last.stock);
+  if (last.time) lines += '\xFF' + line_for(last, now.stock);
+  if (last.time && !older.empty()) lines += '\xFF' + older;
+  return lines;
+}
+
 // Once for all lines of the document. The oldest ones go where the list gets long, many at once, and all
 // where an item has many entries: its record is read and written with each sale.
 void note_former_stock(record_buffer* item, amount arrival) {
@@ -156,19 +170,8 @@ void note_former_stock(record_buffer* item, amount arrival) {
   std::string older = occ_text(item, list, 0);
   if (arrival <= text_to_int64(older.c_str())) return;
   std::string lines;
-  if (occ_count(item, inventory::text::stock) <= most_entries) {
-    const former_stock now{arrival, texts_of(item)};
-    lines = line_for(now, nothing_known);
-    const auto next_older = [&](const stock_texts& next) {
-      const std::string line = older.substr(0, older.find('\xFF'));
-      older.erase(0, line.size() + 1);
-      return is_readable(line) ? former_in(line, next) : former_stock{0, nothing_known};
-    };
-    former_stock last = next_older(nothing_known);
-    if (last.time && needs_no_line(last.stock, now.stock)) last = next_older(last.stock);
-    if (last.time) lines += '\xFF' + line_for(last, now.stock);
-    if (last.time && !older.empty()) lines += '\xFF' + older;
-  }
+  if (occ_count(item, inventory::text::stock) <= most_entries)
+    lines = lines_with({arrival, texts_of(item)}, std::move(older));
   if (lines.size() > longest) lines.resize(std::min(lines.size(), lines.find('\xFF', kept)));
   occ_put_text(item, list, 0, lines.c_str());
 }
@@ -195,15 +198,24 @@ static former_stock forget_since(record_buffer* item, amount arrival) {
 
 void forget_former_stock(record_buffer* item, amount since) { forget_since(item, since); }
 
+void keep_stock_before(record_buffer* item, amount arrival, bool has_moved) {
+  const former_stock first = forget_since(item, arrival);
+  if (!first.time || (has_moved && first.time != arrival)) return;
+  occ_put_text(item, list, 0, lines_with({arrival - 1, first.stock}, occ_text(item, list, 0)).c_str());
+}
+
+// What the document found stays known, also while it is void.
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
-  const former_stock then = forget_since(item, arrival);
-  if (then.time != arrival) return;
+  forget_since(item, arrival + 1);
+  const std::string line = text_in(item, list);
+  if (!is_readable(line) || text_to_int64(line.c_str()) != arrival) return;
   const stock_texts now = texts_of(item);
   const holdings there = holdings_of(item);
-  put_stock_from(item, then.stock);
+  put_stock_from(item, former_in(line, nothing_known).stock);
   const holdings former = holdings_of(item);
   if (!former.is_same(there, is_all_back)) {
     put_stock_from(item, now);
+    forget_since(item, arrival);
     return;
   }
   forget_averages(item, arrival);

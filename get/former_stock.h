@@ -19,4 +19,7 @@ bool has_former_stock(const record_buffer* item, amount arrival);
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back);
 // What documents have found since then.
 void forget_former_stock(record_buffer* item, amount since);
+// That too, but for what there was just before. `has_moved`: whether the document of that time has moved the
+// item; else the next one has found the same.
+void keep_stock_before(record_buffer* item, amount arrival, bool has_moved);
 }

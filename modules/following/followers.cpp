@@ -9,21 +9,20 @@
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
-constexpr std::uint32_t shared_cost =
-    stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
-
 // Somebody was editing a document that should have followed. Its goods keep since when all are to follow
-// again: since the earlier one was filed first that was put right. What others have found since then, with
-// what that document had taken, never was their stock.
+// again: since the earlier one was filed first that was put right. What there was just before stays known.
+// What others have found since, with what the edited document had taken, never was their stock.
 constexpr int left_out = inventory::text::left_out;
 
 static void put_left_out(int db, const std::set<mlDMA>& goods, amount since) {
   for (const mlDMA address : goods) {
     record_ptr item = lock_of(db, T_ITEM, address);
     if (!item) continue;
-    const amount noted = number_in(item.get(), left_out);
-    put_number_in(item.get(), left_out, 1, noted && since ? std::min(noted, since) : since);
-    if (since) get::forget_former_stock(item.get(), since);
+    const amount noted = number_in(item.get(), left_out),
+                 first = noted && since ? std::min(noted, since) : std::max(noted, since);
+    if (!first) continue;
+    put_number_in(item.get(), left_out, 1, since ? first : 0);
+    get::forget_former_stock(item.get(), first);
     rcwrtd(db, item);
   }
 }
@@ -36,20 +35,7 @@ static amount left_out_since(int db, std::set<mlDMA> goods) {
       since = since ? std::min(since, noted) : noted;
   if (!since) return 0;
   const std::vector<found_document> later = documents_since(db, since - 1, goods);
-  const bool is_edited = std::ranges::any_of(later, [&](auto& of) { return !who_edits(db, of).empty(); });
-  return is_edited ? 0 : since;
-}
-
-// An average has taken in whatever came, and nothing tells what it would be without that.
-bool cost_followers::have_been_averaged(std::vector<amount> times) const {
-  times.push_back(get::time_of_arrival());
-  return std::ranges::any_of(times, [&](amount time) {
-    const get::moved_then then(time);
-    return std::ranges::any_of(before, [&](const auto& item) {
-      return item.second &&
-             (costing_rule(f.notes) | get::rules_of(item.second.get())) & stock_rule::average_cost;
-    });
-  });
+  return std::ranges::any_of(later, [&](auto& of) { return is_edited(db, of); }) ? 0 : since;
 }
 
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
@@ -64,18 +50,16 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, arrival, found, before);
-    const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
-    const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
+    const bool waits = document.follows() && is_edited(f.notes.database, found),
+               goes_back = document.follows() && !waits;
     left.merge(document.goods_that_stay(goes_back));
-    if (is_edited) waiting.insert(document.goods().begin(), document.goods().end());
-    if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
+    if (waits) waiting.insert(document.goods().begin(), document.goods().end());
+    if (!goes_back) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
     });
     if (is_costed_otherwise) find_stock_of_later();
     later.push_back(found);
-    later.back().edited_by = editor;
-    if (is_edited) continue;
     for (const mlDMA item : document.goods()) {
       const auto next = moved_since.find(item);
       const bool is_last_noted =
@@ -85,7 +69,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     }
     document.take_back();
   }
-  if (!waiting.empty() && have_been_averaged(changes)) waiting.clear();
+  for (const mlDMA item : waiting) keep_stock_before(item);
   find_stock_of_later();
   as_then.emplace(arrival);
 }
@@ -104,7 +88,19 @@ void cost_followers::start_anew() {
     if (as_then) find_stock_of(item, arrival);
 }
 
+// It was noted already if somebody else's correction has left the item out before.
+void cost_followers::keep_stock_before(mlDMA address) const {
+  record_ptr item = lock_of(f.notes.database, T_ITEM, address);
+  if (!item) return;
+  const amount noted = number_in(item.get(), left_out);
+  if (noted) get::forget_former_stock(item.get(), noted);
+  if (!noted || noted > arrival)
+    get::keep_stock_before(item.get(), arrival, has_moved(f.old_record.get(), address));
+  rcwrtd(f.notes.database, item);
+}
+
 void cost_followers::find_stock_of(mlDMA address, amount time) const {
+  if (waiting.contains(address)) return;
   record_ptr item = lock_of(f.notes.database, T_ITEM, address);
   if (!item) return;
   if (knows_stock(address, time))
@@ -127,28 +123,16 @@ static bool costs_what_its_parts_do(const record_ptr& item) {
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
 // itself, and then tells what its own goods cost now.
-//
-// What somebody edits stays where it is, and is awaited if it would cost otherwise now. At an average it is
-// also awaited behind goods that have come in since: without what it has taken, the stock isn't what it was
-// before.
 bool cost_followers::move_later() {
   if (later.empty()) return true;
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
   for (const mlDMA address : items) now[address] = read_of(db, T_ITEM, address);
   std::erase_if(now, [](const auto& item) { return costs_what_its_parts_do(item.second); });
-  bool has_new_average = false;
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
     later_document document(f, arrival, found, before);
-    if (!found.edited_by.empty()) {
-      const bool is_averaged_anew = has_new_average && document.goes_at(stock_rule::average_cost);
-      if (!is_averaged_anew && document.costs_what_it_did()) return true;
-      tell_awaited(db, found);
-      return false;
-    }
-    has_new_average |= !document.leaves_average();
     const bool has_moved = document.move_again();
     for (const auto& [address, cost] : document.told()) {
       const auto item = now.find(address);

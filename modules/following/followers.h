@@ -11,10 +11,9 @@
 //   ...                                     they move as they do now: at_line before each line
 //   if (!followers.follow()) return false;
 //
-// A document whose period is over stays as it is, and one that somebody is editing, or that a job was billed
-// for on such an invoice: the corrected one settles what its goods have cost (settling.h). But what goes at
-// an average or a standard would leave some of the mistake to the others: there the corrected document waits
-// until nobody edits a later one that would cost otherwise now.
+// A document whose period is over stays as it is, and one that a job was billed for on such an invoice: the
+// corrected one settles what its goods have cost (settling.h). One that somebody is editing follows as soon
+// as he is done with it (cost_anew).
 #pragma once
 #include <map>
 #include <optional>
@@ -30,14 +29,14 @@ class cost_followers {
   cost_followers(const filing&, std::set<mlDMA> goods, amount arrival);
   void start_anew();
   void at_line(int);  // of the document, also of a new one: it moves its goods now
-  bool follow();      // false: one couldn't be written, or is awaited
+  bool follow();      // false: one couldn't be written
   const std::set<mlDMA>& goods() const { return own; }
 
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
+  void keep_stock_before(mlDMA item) const;           // of which somebody edits some
   void find_stock_of_later() const;                   // that the first of these found
   bool knows_stock(mlDMA item, amount time) const;
-  bool have_been_averaged(std::vector<amount> times) const;  // then, or now
   bool move_later();
 
   const filing& f;

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "get/taken_goods.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
@@ -17,14 +15,12 @@
 namespace {
 
 constexpr document_fields kinds[] = {
-    {"Sales invoice", T_INVOICE, nv::text::number, nv::value::item, nv::value::serial, nv::value::lot,
-     nv::value::location, nv::text::taken, nv::text::arrived, nv::text::settled, nv::text::stock_posting,
-     nv::value::centres},
-    {"Purchase invoice", T_VB, vb::text::number, vb::value::item, vb::value::serial, vb::value::lot,
-     vb::value::location, vb::text::taken, vb::text::arrived, vb::text::settled, vb::text::line_posting,
-     vb::value::centres},
-    {"Change of stock", T_JN, jn::text::number, jn::value::item, jn::value::serial, jn::value::lot,
-     jn::value::location, jn::text::taken, jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
+    {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
+     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres},
+    {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
+     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres},
+    {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
+     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
 
 // By its lines, or as a component of their kits.
 bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
@@ -102,6 +98,11 @@ static bool stands(const record_buffer* document) {
   return journal && !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
+bool has_moved(const record_buffer* document, mlDMA item) {
+  const document_fields* const at = document ? fields_of(document) : nullptr;
+  return at && moves_any(document, *at, {item}) && stands(document);
+}
+
 found_document last_with(int db, mlDMA item) {
   found_document last{nullptr, 0, 0};
   for (const document_fields& at : kinds) {
@@ -120,16 +121,6 @@ found_document last_with(int db, mlDMA item) {
   return last;
 }
 
-std::string who_edits(int db, const found_document& found) {
-  char user[100] = "";
-  return TestLock(db, found.address, 0, user, sizeof user, nullptr) ? user : "";
-}
-
-void tell_awaited(int db, const found_document& found) {
-  const record_ptr document = read_of(db, found.at->table, found.address);
-  const std::string why = std::string(found.at->called) + " " + text_in(document.get(), found.at->number) +
-                          " has the same goods, and " + found.edited_by +
-                          " is changing it.\rWhat they cost there follows from this document: file this one "
-                          "when that is done.";
-  show_alert(alert::plain, with_backslashes(why).c_str());
+bool is_edited(int db, const found_document& found) {
+  return TestLock(db, found.address, 0, nullptr, 0, nullptr);
 }

@@ -11,9 +11,7 @@
 
 // Where the table of a kind keeps what they all have.
 struct document_fields {
-  const char* called;
   table_slot table;
-  int number;
   int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
 };
 
@@ -26,14 +24,14 @@ struct found_document {
   const document_fields* at;
   mlDMA address;
   amount arrival;
-  std::string edited_by = "";  // somebody else: its goods stay where they are
 };
 // Those that have moved one of the items since, the last one first. Adds to these whatever they have moved in
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
+bool has_moved(const record_buffer* document, mlDMA item);  // and it stands
+
 // The last one on file whose lines have moved the item; address 0: there is none.
 found_document last_with(int db, mlDMA item);
 
-std::string who_edits(int db, const found_document&);  // "": nobody else
-void tell_awaited(int db, const found_document&);      // why it must be filed first
+bool is_edited(int db, const found_document&);  // by somebody else

@@ -92,13 +92,6 @@ bool later_document::follows(int line) const {
                        (its.goes_both_ways(line) && only_carries(its.document, item)));
 }
 
-bool later_document::goes_at(std::uint32_t rules) const {
-  return std::ranges::any_of(moved, [&](mlDMA item) {
-    const record_ptr r = read_of(b.database, T_ITEM, item);
-    return r && (costing | get::rules_of(r.get())) & rules;
-  });
-}
-
 std::set<mlDMA> later_document::goods_that_stay(bool goes_back) const {
   std::set<mlDMA> goods;
   if (is_void(stored.journal.get())) return goods;
@@ -283,23 +276,6 @@ std::string later_document::goods_for(int line) const {
   const std::string place = place_in_stock(arrival, line);
   const record_buffer* const r = stored.record.get();
   return at.table == T_JN ? place_of_carried(place, r, line, {r, at.taken}) : place;
-}
-
-bool later_document::leaves_average() const {
-  return !its.bill && std::ranges::none_of(lines, [&](int line) {
-    return its.quantity(line) > 0 || its.has_typed_worth(line);
-  });
-}
-
-// The stock is worth whole cents: its average may be a little off.
-bool later_document::costs_what_it_did() {
-  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
-  return leaves_average() && std::ranges::all_of(lines, [&](int line) {
-           std::string taken = get::text_of_corrected(arrival, line);
-           const amount unit_cost = move(line, 1, nullptr, taken);
-           return std::abs(scaled_product(its.quantity(line), unit_cost, units_in_cent) -
-                           postings.worth(line)) <= 1;
-         });
 }
 
 // What the document has settled for its goods stands in its journal record all the while.

@@ -16,9 +16,6 @@ class later_document {
                  const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
   const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
-  bool goes_at(std::uint32_t rules) const;                // one of these does, such as at an average
-  bool leaves_average() const;                            // it only takes goods out, at what they cost
-  bool costs_what_it_did();                               // and would do so now
   std::set<mlDMA> goods_that_stay(bool goes_back) const;  // of lines that don't follow, or of all
   void take_back();
   bool move_again();                                             // false: it couldn't be written

@@ -94,9 +94,9 @@ TEST_F(stock, is_again_what_one_of_the_last_documents_found) {
   for (const int n : {documents, documents - 1, documents - 250}) {
     const amount half = units_at(n) / 2;
     get::put_stock(item.get(), {{.cost = one, .quantity = half}, {.cost = 3 * one, .quantity = half}});
-    EXPECT_TRUE(get::has_former_stock(item.get(), n));
     get::return_to_former_stock(item.get(), n, true);
-    EXPECT_FALSE(get::has_former_stock(item.get(), n));
+    EXPECT_TRUE(get::has_former_stock(item.get(), n));
+    EXPECT_FALSE(get::has_former_stock(item.get(), n + 1));
     ASSERT_EQ(get::stock_of(item.get()).size(), 1u) << n;
     EXPECT_EQ(get::stock_of(item.get())[0].quantity, units_at(n));
   }

@@ -374,28 +374,6 @@ TEST(a_set, whose_last_sale_is_taken_back_costs_what_the_one_before_did) {
   }
 }
 
-// On average the sale would keep the wrong cost, and leave the rest of it with the stock for good. It costs
-// the same when the one before it has sold more.
-TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_whose_cost_follows_from_it) {
-  costed_firm firm;
-  firm.after(average, buy("20", "RAKE", "133.70") + sell("3", "RAKE", "BAKER") + sell("5", "RAKE", "MILLER"));
-  const std::string bill =
-      "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 13.37\npress F10\n";
-  {
-    record_buffer* r = nullptr;
-    ASSERT_FALSE(TestLock(firm.db, firm.address_of(T_INVOICE, "1002"), lock_mode::edit, nullptr, 0, &r));
-    const record_ptr changed_here(r);
-    EXPECT_EQ(
-        firm.company.play(bill + "message Sales invoice 1002 has the same goods\nexpect UP:1 = 13.3700\n"),
-        "");
-    EXPECT_EQ(firm.company.play("open NV\n" + recall("1001") + "go QO:1\nenter 4\n" + filed), "");
-  }
-  firm.after(average, bill + "expect NM empty\n");
-  EXPECT_EQ(firm.accounts(), after(average, buy("20", "RAKE", "13.37") + sell("4", "RAKE", "BAKER") +
-                                                sell("5", "RAKE", "MILLER"))
-                                 .accounts);
-}
-
 // The first goods are those of the sale, also when the job's entry stood on somebody's screen meanwhile.
 TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_what_a_right_one_would) {
   const std::string before = buy("50", "RAKE", "20.00") + sell("10", "RAKE", "BAKER") +

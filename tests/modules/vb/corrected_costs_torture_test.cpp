@@ -14,234 +14,255 @@ namespace {
 
 // "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "sell 4 RAKE @30.00" for that price, "return 4 RAKE"
 // of the last sale, if any, "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or
-// without a cost. Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES". "value AVERAGE": the company
-// costs its goods so from then on.
+// without a cost, "carry 4 RAKE" to the yard, "fetch 4 RAKE" from there. Sales and bills may have more lines:
+// "sell 4 RAKE, 2 GLOVES". "value AVERAGE": the company costs its goods so from then on.
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
+// "0 V1 2 U1": the first document is put right, the second voided, the third put right, and the second
+// un-voided. "O1" ... "F1": meanwhile a colleague has it on his screen, with what is right, and files it
+// then.
 struct mistakes {
   const char* costing;
   std::vector<document> documents;
-  std::vector<std::size_t> put_right;  // in this order
-  std::optional<std::size_t> void_meanwhile = {};
-  std::optional<std::size_t> open_meanwhile = {};  // a colleague has it on his screen, and abandons it
+  std::string deeds;
 };
 
 const mistakes known[] = {
     // All that a wrong bill has made of the gloves' average goes with it.
-    {average, {{"buy 130 GLOVES 26.00", "buy 130 RAKE 26.00"}, {"sell 60 GLOVES"}}, {0}},
+    {average, {{"buy 130 GLOVES 26.00", "buy 130 RAKE 26.00"}, {"sell 60 GLOVES"}}, "0"},
     // Whatever goes back takes along the whole cents that it brought.
-    {average, {{"find 7 RAKE 10.00"}, {"take 60 RAKE"}, {"buy 1 RAKE 20.00"}}, {0}},
-    {average, {{"buy 7 RAKE 26.00"}, {"take 90 RAKE", "take 60 RAKE"}, {"sell 20 RAKE"}}, {0, 1}},
+    {average, {{"find 7 RAKE 10.00"}, {"take 60 RAKE"}, {"buy 1 RAKE 20.00"}}, "0"},
+    {average, {{"buy 7 RAKE 26.00"}, {"take 90 RAKE", "take 60 RAKE"}, {"sell 20 RAKE"}}, "0 1"},
     // Sets that are found cost what their parts do, whatever others have cost, and share that as they would
     // have.
-    {oldest_first, {{"find 90 STARTER", "find 1 STARTER"}, {"find 7 STARTER 10.00"}}, {0}},
+    {oldest_first, {{"find 90 STARTER", "find 1 STARTER"}, {"find 7 STARTER 10.00"}}, "0"},
     {average,
      {{"sell 4 STARTER"},
       {"buy 1 RAKE 20.00"},
       {"take 4 RAKE", "take 60 RAKE"},
       {"find 20 STARTER"},
       {"sell 1 STARTER"}},
-     {2}},
-    {average, {{"find 5 GLOVES 10.00", "find 5 STARTER 10.00"}, {"take 20 STARTER"}}, {0}},
+     "2"},
+    {average, {{"find 5 GLOVES 10.00", "find 5 STARTER 10.00"}, {"take 20 STARTER"}}, "0"},
     // Sets that were bought since share their cost anew, also with goods that the wrong bill didn't name.
     {newest_first,
      {{"buy 60 RAKE 260.00", "buy 60 RAKE 14.10"}, {"buy 130 STARTER 26.00"}, {"sell 20 RAKE"}},
-     {0}},
+     "0"},
     {average,
      {{"buy 10 SHOVEL 150.00", "buy 10 SHOVEL 15.00"}, {"buy 50 STARTER 60.00"}, {"sell 560 GLOVES"}},
-     {0}},
+     "0"},
     // Goods that are received again are those that later sales have had.
-    {newest_first, {{"find 15 RAKE 10.00", "find 15 RAKE 10.00"}, {"sell 4 RAKE"}}, {0}},
+    {newest_first, {{"find 15 RAKE 10.00", "find 15 RAKE 10.00"}, {"sell 4 RAKE"}}, "0"},
     // An opening stock of two costs has an average, too.
-    {average, {{"sell 2 RAKE", "sell 2 HOSE"}, {"buy 12 HOSE 9.00"}}, {0}},
+    {average, {{"sell 2 RAKE", "sell 2 HOSE"}, {"buy 12 HOSE 9.00"}}, "0"},
     // Who came after goods had gone back to their vendor has had others.
-    {oldest_first, {{"buy -5 HOSE 22.00", "buy -2 HOSE 22.00"}, {"sell 7 HOSE"}}, {0}},
+    {oldest_first, {{"buy -5 HOSE 22.00", "buy -2 HOSE 22.00"}, {"sell 7 HOSE"}}, "0"},
     // Rakes that were there by mistake leave the entry short, until the next bill.
     {oldest_first,
      {{"buy 40 RAKE 11.37", "buy 3 RAKE 11.37"}, {"take 130 RAKE"}, {"buy 130 RAKE 26.00"}},
-     {0}},
+     "0"},
     // Goods of two costs, whose unit cost can't tell the last cent.
-    {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
+    {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, "1"},
     // More than the gloves can bear goes back with them, until that is put right.
-    {average, {{"buy -9 GLOVES 260.00", "buy -9 GLOVES 11.37"}}, {0}},
+    {average, {{"buy -9 GLOVES 260.00", "buy -9 GLOVES 11.37"}}, "0"},
     // Sets that were found share their right cost as they would have, to the cent.
     {average,
      {{"find 7 STARTER 2.60", "find 7 STARTER 10.00"},
       {"sell 20 GLOVES"},
       {"buy 130 GLOVES 10.00"},
       {"sell 20 GLOVES", "sell 20 RAKE"}},
-     {0, 3}},
+     "0 3"},
     // What gloves cost by now says nothing of those that were sold before.
-    {standard, {{"sell 90 GLOVES", "sell 20 GLOVES"}, {"buy 1 GLOVES 11.37"}}, {0}},
+    {standard, {{"sell 90 GLOVES", "sell 20 GLOVES"}, {"buy 1 GLOVES 11.37"}}, "0"},
     // Each line that was short costs what the invoice's screen had shown.
-    {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, {0}},
-    {oldest_first, {{"buy 20 SHOVEL 9.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE, 130 RAKE"}}, {0}},
-    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 RAKE, 13 SHOVEL", "sell 130 RAKE, 13 RAKE"}}, {1}},
+    {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, "0"},
+    {oldest_first, {{"buy 20 SHOVEL 9.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE, 130 RAKE"}}, "0"},
+    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 RAKE, 13 SHOVEL", "sell 130 RAKE, 13 RAKE"}}, "1"},
     // Also where the line above has the goods now.
-    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, {1}},
-    {oldest_first, {{"buy 4 RAKE 26.00"}, {"sell 40 RAKE, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, {1}},
-    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 STARTER, 130 RAKE"}}, {1}},
+    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, "1"},
+    {oldest_first, {{"buy 4 RAKE 26.00"}, {"sell 40 RAKE, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, "1"},
+    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 STARTER, 130 RAKE"}}, "1"},
     // A set that was short costs what it was booked for until others come.
-    {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
+    {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, "1"},
     // Sets take the oldest goods, also where single ones are the newest. Who came later has others, too.
-    {newest_first, {{"buy 20 STARTER 26.00"}, {"take 60 GLOVES", "take 60 STARTER"}}, {1}},
-    {newest_first, {{"buy 70 GLOVES 26.00"}, {"sell 60 STARTER", "sell 60 GLOVES"}, {"take 60 GLOVES"}}, {1}},
+    {newest_first, {{"buy 20 STARTER 26.00"}, {"take 60 GLOVES", "take 60 STARTER"}}, "1"},
+    {newest_first, {{"buy 70 GLOVES 26.00"}, {"sell 60 STARTER", "sell 60 GLOVES"}, {"take 60 GLOVES"}}, "1"},
     // Shovels that return with a set are there for another one that was short of them.
-    {average, {{"sell 60 STARTER, 60 STARTER", "sell 60 RAKE, 60 STARTER"}, {"buy 7 SHOVEL 26.00"}}, {0}},
+    {average, {{"sell 60 STARTER, 60 STARTER", "sell 60 RAKE, 60 STARTER"}, {"buy 7 SHOVEL 26.00"}}, "0"},
     // What goods cost on average before a bill, others or sets came is what it was, however many lines go
     // back.
     {average,
      {{"sell 40 RAKE", "sell 1 RAKE"}, {"buy 2 RAKE 26.00, 1 RAKE 26.00", "buy 1 RAKE 26.00, 1 RAKE 26.00"}},
-     {1, 0}},
+     "1 0"},
     {average,
      {{"buy 7 STARTER 26.00", "buy 7 GLOVES 26.00"},
       {"sell 20 STARTER"},
       {"find 3 STARTER 26.00", "find 3 GLOVES 26.00"}},
-     {0, 2}},
-    {average, {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"find 7 RAKE 26.00"}}, {1}},
+     "0 2"},
+    {average, {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"find 7 RAKE 26.00"}}, "1"},
     {average,
      {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"buy 7 RAKE 26.00, 3 RAKE 10.00"}, {"sell 2 RAKE"}},
-     {1}},
+     "1"},
     // An entry shows what its goods cost without the cent that it has settled for the wrong ones.
     {newest_first,
      {{"sell 130 STARTER, 130 RAKE", "sell 130 RAKE, 130 RAKE"},
       {"find 20 GLOVES 10.00"},
       {"take 130 STARTER", "take 130 GLOVES"}},
-     {2, 0}},
+     "2 0"},
     // What comes back costs what it did when it was sold, or what has come for it since, but not what it
     // makes up for itself.
     {newest_first,
      {{"sell 10 RAKE", "sell 7 RAKE"}, {"sell 130 RAKE"}, {"buy 1 RAKE 11.37"}, {"return 130 RAKE"}},
-     {0}},
-    {oldest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00", "buy 130 RAKE 26.00"}, {"return 79 RAKE"}}, {1}},
-    {newest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00"}, {"return 66 RAKE", "return 41 RAKE"}}, {2}},
-    {oldest_first, {{"sell 130 RAKE"}, {"return 6 RAKE", "return 130 RAKE"}, {"buy 60 RAKE 9.00"}}, {1}},
+     "0"},
+    {oldest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00", "buy 130 RAKE 26.00"}, {"return 79 RAKE"}}, "1"},
+    {newest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00"}, {"return 66 RAKE", "return 41 RAKE"}}, "2"},
+    {oldest_first, {{"sell 130 RAKE"}, {"return 6 RAKE", "return 130 RAKE"}, {"buy 60 RAKE 9.00"}}, "1"},
     // All lines of its sale share that.
     {oldest_first,
      {{"sell 12 RAKE 5.00, 12 RAKE, 12 RAKE", "sell 12 RAKE 5.00, 12 RAKE, 15 RAKE"}, {"return 1 RAKE"}},
-     {0}},
+     "0"},
     // It isn't there for those who have taken goods before it came.
-    {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
+    {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, "1"},
     // At standard cost it comes at that.
-    {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, {0}},
-    {standard, {{"sell 13 STARTER 260.00", "sell 13 STARTER 5.00"}, {"return 8 STARTER"}}, {0}},
+    {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, "0"},
+    {standard, {{"sell 13 STARTER 260.00", "sell 13 STARTER 5.00"}, {"return 8 STARTER"}}, "0"},
     // What was short then cost what it was booked for, not what a later bill has told.
-    {standard, {{"take 130 RAKE"}, {"sell 13 GLOVES", "sell 13 RAKE"}, {"buy 130 RAKE 26.00"}}, {1}},
+    {standard, {{"take 130 RAKE"}, {"sell 13 GLOVES", "sell 13 RAKE"}, {"buy 130 RAKE 26.00"}}, "1"},
     // What is sold beyond the stock costs what was there before any line took it, in a set, too.
     {standard,
      {{"find 7 SHOVEL 10.00", "find 7 RAKE 10.00"},
       {"sell 130 SHOVEL 14.00, 130 RAKE", "sell 130 STARTER 14.00, 130 RAKE"}},
-     {1, 0}},
+     "1 0"},
     // Sets have the goods that single ones leave, and the other way round.
-    {standard, {{"buy 20 RAKE 26.00"}, {"sell 90 RAKE, 60 STARTER", "sell 20 RAKE, 60 STARTER"}}, {1}},
-    {standard, {{"buy 2 RAKE 11.37"}, {"sell 2 SHOVEL, 130 RAKE", "sell 20 STARTER, 130 RAKE"}}, {1}},
-    {set_by_hand, {{"sell 3 STARTER", "sell 130 STARTER"}, {"buy 2 STARTER 14.10"}}, {0}},
+    {standard, {{"buy 20 RAKE 26.00"}, {"sell 90 RAKE, 60 STARTER", "sell 20 RAKE, 60 STARTER"}}, "1"},
+    {standard, {{"buy 2 RAKE 11.37"}, {"sell 2 SHOVEL, 130 RAKE", "sell 20 STARTER, 130 RAKE"}}, "1"},
+    {set_by_hand, {{"sell 3 STARTER", "sell 130 STARTER"}, {"buy 2 STARTER 14.10"}}, "0"},
     // What is short at a standard is worth that, also where the line's cost was typed.
-    {standard, {{"sell 35 RAKE, 130 RAKE 14.00", "sell 130 RAKE, 130 RAKE 14.00"}}, {0}},
+    {standard, {{"sell 35 RAKE, 130 RAKE 14.00", "sell 130 RAKE, 130 RAKE 14.00"}}, "0"},
     {set_by_hand,
      {{"buy 35 RAKE 11.37, 12 STARTER 9.00", "buy 35 RAKE 11.37, 35 SHOVEL 9.00"},
       {"sell 1 GLOVES, 130 STARTER, 130 RAKE"}},
-     {0}},
+     "0"},
     {set_by_hand,
      {{"buy 12 STARTER 26.00, 20 SHOVEL 11.37", "buy 12 STARTER 26.00, 130 RAKE 11.37"},
       {"sell 130 STARTER"},
       {"sell 7 SHOVEL"}},
-     {0}},
+     "0"},
     // The first line of a bill makes up for what was sold before.
     {average,
      {{"sell 107 SHOVEL"}, {"buy 3 SHOVEL 26.00, 20 SHOVEL 11.37", "buy 12 SHOVEL 26.00, 20 SHOVEL 11.37"}},
-     {1}},
+     "1"},
     // Beside others on one invoice it lies at what those that they leave have cost.
-    {standard, {{"sell 2 HOSE, 7 HOSE, -4 HOSE", "sell 12 HOSE, 7 HOSE, -4 HOSE"}, {"sell 12 HOSE"}}, {0}},
+    {standard, {{"sell 2 HOSE, 7 HOSE, -4 HOSE", "sell 12 HOSE, 7 HOSE, -4 HOSE"}, {"sell 12 HOSE"}}, "0"},
     // Without its sale it costs what the next goods would.
-    {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
-    {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
-    {newest_first, {{"return 10 RAKE", "return 1 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
-    {newest_first, {{"buy 7 RAKE 260.00", "buy 7 RAKE 9.00"}, {"return 1 RAKE"}, {"buy 7 RAKE 26.00"}}, {0}},
-    {newest_first, {{"return 10 GLOVES", "return 10 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
+    {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, "0"},
+    {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, "0"},
+    {newest_first, {{"return 10 RAKE", "return 1 RAKE"}, {"buy 2 RAKE 26.00"}}, "0"},
+    {newest_first, {{"buy 7 RAKE 260.00", "buy 7 RAKE 9.00"}, {"return 1 RAKE"}, {"buy 7 RAKE 26.00"}}, "0"},
+    {newest_first, {{"return 10 GLOVES", "return 10 RAKE"}, {"buy 2 RAKE 26.00"}}, "0"},
     // At average cost the goods that are left bear what a typed cost leaves, until it is put right.
-    {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
-    {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, {0}},
-    {average, {{"buy 60 RAKE 11.37"}, {"sell 130 RAKE 14.00"}}, {0}},
-    {average, {{"sell 3 GLOVES 1.41", "sell 3 GLOVES 14.00"}, {"sell 50 GLOVES"}}, {0}},
-    {average, {{"sell 130 RAKE 5.00", "sell 130 RAKE 6.00"}}, {0}},
-    {newest_first, {{"sell 1 RAKE 1.41", "sell 1 RAKE 5.00"}, {"return 1 RAKE"}}, {0}},
+    {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, "0"},
+    {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, "0"},
+    {average, {{"buy 60 RAKE 11.37"}, {"sell 130 RAKE 14.00"}}, "0"},
+    {average, {{"sell 3 GLOVES 1.41", "sell 3 GLOVES 14.00"}, {"sell 50 GLOVES"}}, "0"},
+    {average, {{"sell 130 RAKE 5.00", "sell 130 RAKE 6.00"}}, "0"},
+    {newest_first, {{"sell 1 RAKE 1.41", "sell 1 RAKE 5.00"}, {"return 1 RAKE"}}, "0"},
     // Lines below sell them at what they bear then.
-    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES", "sell 13 RAKE 5.00, 20 GLOVES"}}, {0}},
+    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES", "sell 13 RAKE 5.00, 20 GLOVES"}}, "0"},
     {average,
      {{"sell 40 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES",
        "sell 7 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES"}},
-     {0}},
-    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
-    {average, {{"buy 4 RAKE 14.10", "buy 3 RAKE 14.10"}, {"sell 4 SHOVEL 8.50, 3 STARTER"}}, {0}},
-    {average, {{"sell 15 RAKE, 3 SHOVEL 20.00, 4 STARTER", "sell 12 RAKE, 3 SHOVEL 20.00, 4 STARTER"}}, {0}},
+     "0"},
+    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, "0"},
+    {average, {{"buy 4 RAKE 14.10", "buy 3 RAKE 14.10"}, {"sell 4 SHOVEL 8.50, 3 STARTER"}}, "0"},
+    {average, {{"sell 15 RAKE, 3 SHOVEL 20.00, 4 STARTER", "sell 12 RAKE, 3 SHOVEL 20.00, 4 STARTER"}}, "0"},
     // Another price moves no goods, nor do other lines those of a set, which others have sold since.
     {average,
      {{"sell 10 STARTER @33.00", "sell 10 STARTER @30.00"}, {"sell 90 SHOVEL"}, {"buy 10 SHOVEL 26.00"}},
-     {0}},
+     "0"},
     {average,
      {{"sell 10 STARTER, 5 RAKE", "sell 10 STARTER, 6 RAKE"}, {"sell 90 SHOVEL"}, {"buy 10 SHOVEL 26.00"}},
-     {0}},
+     "0"},
     {average,
      {{"sell 10 STARTER, 5 RAKE 14.00", "sell 10 STARTER, 6 RAKE 14.00"},
       {"sell 90 SHOVEL"},
       {"buy 10 SHOVEL 26.00"}},
-     {0}},
+     "0"},
     // Sets that were short of their parts are so again, at what those cost then.
-    {average, {{"sell 2 RAKE", "sell 3 RAKE"}, {"sell 130 STARTER"}, {"buy 5 SHOVEL 9.00"}}, {0}},
+    {average, {{"sell 2 RAKE", "sell 3 RAKE"}, {"sell 130 STARTER"}, {"buy 5 SHOVEL 9.00"}}, "0"},
     // But those of an earlier sale keep their cost.
-    {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, {0}},
-    {average, {{"sell 10 GLOVES, 10 RAKE", "sell 10 RAKE, 10 RAKE"}, {"buy 30 RAKE 9.00"}}, {0}},
+    {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, "0"},
+    {average, {{"sell 10 GLOVES, 10 RAKE", "sell 10 RAKE, 10 RAKE"}, {"buy 30 RAKE 9.00"}}, "0"},
     // What a typed cost of sets leaves is no goods' to bear, whatever others are put right.
-    {average, {{"sell 7 STARTER 5.00, 35 GLOVES, 1 RAKE", "sell 7 STARTER 5.00, 35 GLOVES, 7 GLOVES"}}, {0}},
+    {average, {{"sell 7 STARTER 5.00, 35 GLOVES, 1 RAKE", "sell 7 STARTER 5.00, 35 GLOVES, 7 GLOVES"}}, "0"},
     // Goods that were all sold at less than half of their cost come back at that.
-    {average, {{"sell 100 RAKE 5.00", "sell 13 GLOVES 5.00"}}, {0}},
-    {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, {1}},
+    {average, {{"sell 100 RAKE 5.00", "sell 13 GLOVES 5.00"}}, "0"},
+    {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, "1"},
     // Who came later has had the goods of a void sale, and has others when it is back.
-    {newest_first, {{"buy 2 RAKE 26.00"}, {"sell 10 RAKE"}, {"take 7 RAKE"}}, {1}},
+    {newest_first, {{"buy 2 RAKE 26.00"}, {"sell 10 RAKE"}, {"take 7 RAKE"}}, "1"},
     // A sale that was void when its goods were put right costs what those do.
-    {oldest_first, {{"buy 10 RAKE 26.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE"}}, {0}, 1},
-    {average, {{"buy 2 RAKE 260.00", "buy 2 RAKE 26.00"}, {"sell 20 RAKE"}}, {0}, 1},
-    {newest_first, {{"buy 1 RAKE 260.00", "buy 1 RAKE 26.00"}, {"sell 60 RAKE"}, {"return 20 RAKE"}}, {0}, 2},
+    {oldest_first, {{"buy 10 RAKE 26.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE"}}, "V1 0 U1"},
+    {average, {{"buy 2 RAKE 260.00", "buy 2 RAKE 26.00"}, {"sell 20 RAKE"}}, "V1 0 U1"},
+    {newest_first,
+     {{"buy 1 RAKE 260.00", "buy 1 RAKE 26.00"}, {"sell 60 RAKE"}, {"return 20 RAKE"}},
+     "V2 0 U2"},
     {average,
      {{"sell 60 SHOVEL 14.00, 60 RAKE 14.00", "sell 60 RAKE 14.00, 60 RAKE 14.00"}, {"sell 20 RAKE"}},
-     {0},
-     1},
+     "V1 0 U1"},
     // So does a change of stock, and what comes back without a sale.
-    {newest_first, {{"buy 2 RAKE 26.00", "buy 7 RAKE 26.00"}, {"take 10 RAKE"}}, {0}, 1},
-    {average, {{"buy 1 RAKE 20.00", "buy 1 RAKE 9.00"}, {"find 20 RAKE"}}, {0}, 1},
-    {newest_first, {{"buy 20 RAKE 9.00", "buy 2 RAKE 9.00"}, {"return 130 RAKE"}}, {0}, 1},
+    {newest_first, {{"buy 2 RAKE 26.00", "buy 7 RAKE 26.00"}, {"take 10 RAKE"}}, "V1 0 U1"},
+    {average, {{"buy 1 RAKE 20.00", "buy 1 RAKE 9.00"}, {"find 20 RAKE"}}, "V1 0 U1"},
+    {newest_first, {{"buy 20 RAKE 9.00", "buy 2 RAKE 9.00"}, {"return 130 RAKE"}}, "V1 0 U1"},
     // Sets that go back to their vendor cost what the bill's lines above have told of their parts.
-    {average, {{"buy 3 GLOVES 14.10, -12 STARTER 40.00"}}, {0}},
+    {average, {{"buy 3 GLOVES 14.10, -12 STARTER 40.00"}}, "0"},
     // However much was oversold, and on however many lines, the stock is what it was before all move again.
     {standard,
      {{"buy 20 GLOVES 11.37", "buy 20 STARTER 11.37"},
       {"sell 90 STARTER, 60 STARTER, 60 STARTER", "sell 60 STARTER, 60 STARTER, 60 STARTER"}},
-     {0, 1}},
-    {standard, {{"take 60 GLOVES"}, {"find 20 RAKE 10.00"}, {"sell 130 STARTER, 12 RAKE"}}, {0}},
+     "0 1"},
+    {standard, {{"take 60 GLOVES"}, {"find 20 RAKE 10.00"}, {"sell 130 STARTER, 12 RAKE"}}, "0"},
     {average,
      {{"buy 2 GLOVES 9.00, 60 GLOVES 9.00", "buy 60 GLOVES 9.00, 60 GLOVES 9.00"},
       {"sell 130 SHOVEL", "sell 130 STARTER"},
       {"buy 130 RAKE 1.41", "buy 130 RAKE 9.00"}},
-     {2, 1, 0}},
-    {average, {{"sell 130 SHOVEL 14.00, 7 STARTER", "sell 130 RAKE 14.00, 7 STARTER"}}, {0}},
-    {average, {{"sell 90 RAKE 5.00", "sell 7 RAKE 5.00"}, {"sell 60 RAKE 14.00, 60 RAKE"}}, {0}, 1},
+     "2 1 0"},
+    {average, {{"sell 130 SHOVEL 14.00, 7 STARTER", "sell 130 RAKE 14.00, 7 STARTER"}}, "0"},
+    {average, {{"sell 90 RAKE 5.00", "sell 7 RAKE 5.00"}, {"sell 60 RAKE 14.00, 60 RAKE"}}, "V1 0 U1"},
     {average,
      {{"take 90 STARTER", "take 3 STARTER"},
       {"sell 60 SHOVEL, 1 STARTER 14.00, 130 RAKE 14.00, 60 RAKE",
        "sell 60 RAKE, 1 STARTER 14.00, 130 RAKE 14.00, 60 RAKE"}},
-     {0, 1}},
+     "0 1"},
     {newest_first,
      {{"sell 10 RAKE", "sell 130 RAKE, 5 RAKE 14.00"}, {"sell 60 RAKE"}, {"buy 1 RAKE 9.00"}},
-     {0}},
+     "0"},
     // A bill for sets shares its cost by what their parts cost then.
-    {oldest_first, {{"buy 10 GLOVES 9.00", "buy 10 GLOVES 2.00"}, {"buy 7 STARTER 40.00"}}, {0}, 1},
+    {oldest_first, {{"buy 10 GLOVES 9.00", "buy 10 GLOVES 2.00"}, {"buy 7 STARTER 40.00"}}, "V1 0 U1"},
     // What was filed before the company chose another method goes on by the former one.
     {average,
      {{"find 90 RAKE 26.00", "find 130 RAKE 26.00"}, {"value OLDEST"}, {"take 2 RAKE", "take 20 RAKE"}},
-     {0, 2}},
-    {oldest_first, {{"buy 1 RAKE 9.00", "buy 2 RAKE 9.00"}, {"sell 130 RAKE"}, {"value REMOVALS"}}, {0}},
+     "0 2"},
+    {oldest_first, {{"buy 1 RAKE 9.00", "buy 2 RAKE 9.00"}, {"sell 130 RAKE"}, {"value REMOVALS"}}, "0"},
+    // What a colleague has on his screen meanwhile follows as soon as he is done with it.
+    {average, {{"buy 20 RAKE 260.00", "buy 20 RAKE 26.00"}, {"sell 3 RAKE"}, {"sell 5 RAKE"}}, "O2 0 F2"},
+    {average,
+     {{"sell 60 GLOVES 5.00", "sell 60 RAKE 5.00"}, {"sell 90 RAKE, 3 RAKE", "sell 3 RAKE, 3 RAKE"}},
+     "O1 0 F1"},
+    {average,
+     {{"find 40 GLOVES 10.00", "find 7 GLOVES 10.00"}, {"value NEWEST"}, {"sell 20 GLOVES"}},
+     "O2 0 F2"},
+    {average,
+     {{"take 7 SHOVEL", "take 7 RAKE"}, {"fetch 2 RAKE", "fetch 3 RAKE"}, {"buy 130 RAKE 11.37"}},
+     "O2 1 0 F2"},
+    {set_by_hand,
+     {{"fetch 60 RAKE"},
+      {"value NEWEST"},
+      {"take 130 RAKE"},
+      {"find 7 RAKE 26.00"},
+      {"carry 90 RAKE", "carry 1 RAKE"},
+      {"sell 20 SHOVEL, 1 RAKE", "sell 20 GLOVES, 1 RAKE"}},
+     "V0 O4 U0 F4 5"},
 };
 
 // How a screen is told: "sell" and "return" are for BAKER, and so on.
@@ -253,7 +274,9 @@ const deed deeds[] = {{"sell", "NV", "NV", "enter BAKER\n", "click Costs\ngo UC"
                       {"return", "ARMEMO", "NV", "enter BAKER\n", ""},
                       {"buy", "VB", "VB", "enter IRONWOOD\n", "go UP"},
                       {"take", "IC", "NO", "", "go UP"},
-                      {"find", "IC", "NO", "", "go UP"}};
+                      {"find", "IC", "NO", "", "go UP"},
+                      {"carry", "IC", "NO", "", ""},
+                      {"fetch", "IC", "NO", "", ""}};
 const deed& deed_of(const std::string& document) {
   return *std::ranges::find(deeds, document.substr(0, document.find(' ')), &deed::verb);
 }
@@ -263,11 +286,22 @@ std::string find_stored(const std::string& document, const std::string& number) 
   return "open " + d.screen + "\ngo " + d.number + "\nenter " + number + "\nexpect @ = Select:\n";
 }
 
+bool is_carried(const std::string& document) {
+  return document.starts_with("carry") || document.starts_with("fetch");
+}
+
 // `credited`: the number of the sale whose goods come back.
 std::string steps_of(const std::string& document, const std::string& number = "",
                      const std::string& credited = "") {
   const deed& d = deed_of(document);
   std::string steps = number.empty() ? "open " + d.screen + '\n' + d.begins : find_stored(document, number);
+  if (is_carried(document)) {
+    const std::string goods = document.substr(d.verb.size() + 1), count = goods.substr(0, goods.find(' ')),
+                      places[] = {" | RAKE", " | RAKE.YARD"};
+    const bool is_back = d.verb == "fetch";
+    return steps + "go QO:1\nenter " + count + places[is_back] + "\ngo QU:2\nenter " + count +
+           places[!is_back] + '\n';
+  }
   static const std::regex parts(R"( ?(-?\d+) (\w+) ?(.*))");
   std::istringstream lines(document.substr(d.verb.size()));
   std::string line;
@@ -302,9 +336,16 @@ struct outcomes {
   bool agree() const { return put_right == right_at_once; }
 };
 
-std::string put_right(const document& d, const std::string& number) {
-  return d.meant.empty() ? undo("V", d.typed, number) + undo("U", d.typed, number)
-                         : steps_of(d.meant, number) + done;
+std::string correction(const document& d, const std::string& number, char deed) {
+  const bool is_right = d.meant.empty();
+  switch (deed) {
+    case 'V':
+    case 'U': return undo(std::string(1, deed).c_str(), d.typed, number);
+    case 'O':
+      return is_right ? find_stored(d.typed, number) + "go DS:1\nenter Changed\n" : steps_of(d.meant, number);
+    case 'F': return is_right ? "press F9\n" + told("Abandon", "Y") : done;
+    default: return correction(d, number, is_right ? 'V' : 'O') + correction(d, number, is_right ? 'U' : 'F');
+  }
 }
 
 struct written {
@@ -312,10 +353,11 @@ struct written {
   std::vector<std::string> numbers = {};
 };
 written written_by(const mistakes& m) {
-  const std::string may_hear =
+  const std::string begins =
       "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n"
-      "pass has a negative cost\n";
-  written all{may_hear, may_hear};
+      "pass has a negative cost\n"
+      "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
+  written all{begins, begins};
   std::string last_sale;
   std::map<std::string, int> next = {{"NV", 1001}, {"VB", 6001}, {"NO", 8501}};
   for (const document& d : m.documents) {
@@ -334,41 +376,26 @@ written written_by(const mistakes& m) {
   return all;
 }
 
-// The colleague has it on his screen while the first `meanwhile` corrections are filed. He puts it right
-// himself, or gives up a change of its text.
-std::string beside_open(const document& d, const std::string& number, bool is_mistyped,
-                        const std::vector<std::string>& corrections, std::size_t meanwhile) {
-  std::string steps = is_mistyped && !d.meant.empty()
-                          ? steps_of(d.meant, number)
-                          : find_stored(d.typed, number) + "go DS:1\nenter Changed\n";
-  for (std::size_t n = 0; n < meanwhile; ++n) steps += corrections[n];
-  steps += is_mistyped ? done : "press F9\n" + told("Abandon", "Y");
-  for (std::size_t n = meanwhile; n < corrections.size(); ++n) steps += corrections[n];
-  return steps;
+struct deed_on {
+  char deed;  // '0': it is put right
+  std::size_t document;
+};
+std::vector<deed_on> deeds_in(const std::string& text) {
+  std::istringstream in(text);
+  std::vector<deed_on> all;
+  for (std::string word; in >> word;) {
+    const bool has_letter = !std::isdigit(word[0]);
+    all.push_back({has_letter ? word[0] : '0', std::stoul(word.substr(has_letter))});
+  }
+  return all;
 }
 
 outcomes played(const mistakes& m) {
   const written all = written_by(m);
-  const auto void_meanwhile = [&](const char* letter) {
-    const std::size_t n = m.void_meanwhile.value_or(0);
-    return m.void_meanwhile ? undo(letter, m.documents[n].typed, all.numbers[n]) : "";
-  };
-  std::vector<std::string> corrections;
-  for (const std::size_t n : m.put_right)
-    if (n != m.open_meanwhile) corrections.push_back(put_right(m.documents[n], all.numbers[n]));
-  const outcome right = after(m.costing, all.meant);
-  // Whoever is told to wait for the colleague does so, and so do those after him.
-  for (std::size_t meanwhile = corrections.size();; --meanwhile) {
-    std::string steps;
-    if (const auto n = m.open_meanwhile)
-      steps = beside_open(m.documents[*n], all.numbers[*n], std::ranges::count(m.put_right, *n), corrections,
-                          meanwhile);
-    else
-      for (const std::string& correction : corrections) steps += correction;
-    costed_firm firm;
-    const outcome now = firm.after(m.costing, all.typed + void_meanwhile("V") + steps + void_meanwhile("U"));
-    if (!firm.is_awaited || !meanwhile) return {now, right};
-  }
+  std::string corrected = all.typed;
+  for (const auto& [deed, n] : deeds_in(m.deeds))
+    corrected += correction(m.documents[n], all.numbers[n], deed);
+  return {after(m.costing, corrected), after(m.costing, all.meant)};
 }
 
 void PrintTo(const mistakes& m, std::ostream* out) {
@@ -378,13 +405,7 @@ void PrintTo(const mistakes& m, std::ostream* out) {
     if (!d.meant.empty()) *out << "\", \"" << d.meant;
     *out << "\"}, ";
   }
-  *out << "}, {";
-  for (const std::size_t n : m.put_right) *out << n << ", ";
-  *out << "}";
-  if (m.void_meanwhile || m.open_meanwhile)
-    *out << ", " << (m.void_meanwhile ? std::to_string(*m.void_meanwhile) : "{}");
-  if (m.open_meanwhile) *out << ", " << *m.open_meanwhile;
-  *out << "}";
+  *out << "}, \"" << m.deeds << "\"}";
 }
 
 struct choices {
@@ -394,8 +415,8 @@ struct choices {
 };
 
 document of_one_line(choices& c, bool is_mistyped) {
-  const std::string deed = c.one_of({"sell ", "sell ", "buy ", "take ", "find "}),
-                    item = c.one_of({"RAKE", "RAKE", "GLOVES", "STARTER"}),
+  const std::string deed = c.one_of({"sell ", "sell ", "buy ", "take ", "find ", "carry ", "fetch "}),
+                    item = is_carried(deed) ? "RAKE" : c.one_of({"RAKE", "RAKE", "GLOVES", "STARTER"}),
                     quantity = c.one_of({"1 ", "3 ", "7 ", "20 ", "60 ", "130 "});
   std::string price;
   if (deed == "buy ") price = c.one_of({" 9.00", " 11.37", " 26.00"});
@@ -403,10 +424,10 @@ document of_one_line(choices& c, bool is_mistyped) {
   if (deed == "sell " && c.one_in(6)) price = c.one_of({" 5.00", " 14.00"});
   const std::string meant = deed + quantity + item + price;
   if (!is_mistyped) return {meant};
-  const std::string typed = !price.empty() && c.one_in(3)
-                                ? deed + quantity + item + c.one_of({" 1.41", " 260.00"})
-                            : c.one_in(2) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
-                                          : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
+  const std::string typed =
+      !price.empty() && c.one_in(3)     ? deed + quantity + item + c.one_of({" 1.41", " 260.00"})
+      : c.one_in(2) || is_carried(deed) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
+                                        : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
   return typed == meant ? document{meant} : document{typed, meant};
 }
 
@@ -439,44 +460,70 @@ std::optional<document> memo_by_chance(choices& c, const std::vector<document>& 
   return document{some(), some()};
 }
 
+std::string method_by_chance(choices& c) {
+  return c.one_of({"value OLDEST", "value NEWEST", "value AVERAGE", "value REMOVALS", "value STANDARD"});
+}
+
+// One after the other, but for a document that is void or on somebody's screen meanwhile. Nobody changes a
+// sale while its memo is on one.
+std::string deeds_by_chance(choices& c, const std::vector<document>& documents) {
+  std::vector<std::size_t> left, voided, open;
+  for (std::size_t n = 0; n < documents.size(); ++n)
+    if (!changes_method(documents[n]) && (!documents[n].meant.empty() || c.one_in(2))) left.push_back(n);
+  std::ranges::shuffle(left, c.dice);
+  const bool has_memo =
+      std::ranges::any_of(documents, [](const document& d) { return d.typed.starts_with("return"); });
+  std::string deeds;
+  const auto add = [&](const char* deed, std::vector<std::size_t>& from) {
+    const std::size_t n = from.back();
+    from.pop_back();
+    deeds += (deeds.empty() ? "" : " ") + (deed + std::to_string(n));
+    return n;
+  };
+  while (!left.empty() || !voided.empty() || !open.empty()) {
+    std::ranges::shuffle(voided, c.dice);
+    if (!open.empty() && (left.empty() || c.one_in(4)))
+      add("F", open);
+    else if (!voided.empty() && (left.empty() || c.one_in(4)))
+      add("U", voided);
+    else if (left.empty())
+      continue;
+    else if (!has_memo && open.empty() && c.one_in(4))
+      open.push_back(add("O", left));
+    else if (documents[left.back()].meant.empty())
+      voided.push_back(add("V", left));
+    else
+      add("", left);
+  }
+  return deeds;
+}
+
 mistakes mistakes_by_chance(choices& c) {
   static const char* const rules[] = {oldest_first, newest_first, average, standard, set_by_hand};
-  mistakes m{rules[c.dice() % std::size(rules)], {}, {}};
+  mistakes m{rules[c.dice() % std::size(rules)], {}, ""};
   const bool changes = c.one_in(2);
-  for (std::size_t count = 2 + c.dice() % 4; m.documents.size() < count;) {
-    const std::size_t n = m.documents.size();
-    if (changes && n && c.one_in(2)) {
-      m.documents.push_back(
-          {c.one_of({"value OLDEST", "value NEWEST", "value AVERAGE", "value REMOVALS", "value STANDARD"})});
-      continue;
-    }
-    const bool is_mistyped = n == 0 || c.one_in(2);
+  for (std::size_t count = 2 + c.dice() % 5; m.documents.size() < count;) {
+    const bool is_first = m.documents.empty();
     const auto memo = c.one_in(3) ? memo_by_chance(c, m.documents) : std::nullopt;
-    m.documents.push_back(memo ? *memo : document_by_chance(c, is_mistyped));
-    if (is_mistyped || memo)
-      m.put_right.push_back(n);
-    else if (c.one_in(4))
-      m.void_meanwhile = n;
+    if (changes && !is_first && c.one_in(4))
+      m.documents.push_back({method_by_chance(c)});
+    else
+      m.documents.push_back(memo ? *memo : document_by_chance(c, is_first || c.one_in(2)));
   }
-  std::ranges::shuffle(m.put_right, c.dice);
-  if (const std::size_t n = c.dice() % m.documents.size();
-      c.one_in(2) && m.void_meanwhile != n && !changes_method(m.documents[n]))
-    m.open_meanwhile = n;
+  m.deeds = deeds_by_chance(c, m.documents);
   return m;
 }
 
 // Without the documents that it fails without.
 mistakes shortest(mistakes m) {
   for (std::size_t n = 0; n < m.documents.size();) {
-    mistakes less = m;
+    mistakes less{m.costing, m.documents, ""};
     less.documents.erase(less.documents.begin() + static_cast<std::ptrdiff_t>(n));
-    std::erase(less.put_right, n);
-    if (less.void_meanwhile == n) less.void_meanwhile.reset();
-    if (less.void_meanwhile > n) --*less.void_meanwhile;
-    if (less.open_meanwhile == n) less.open_meanwhile.reset();
-    if (less.open_meanwhile > n) --*less.open_meanwhile;
-    for (std::size_t& other : less.put_right) other -= other > n;
-    if (!less.put_right.empty() && !played(less).agree())
+    for (const auto& [deed, document] : deeds_in(m.deeds))
+      if (document != n)
+        less.deeds +=
+            (deed == '0' ? " " : std::string(" ") + deed) + std::to_string(document - (document > n));
+    if (!less.deeds.empty() && !played(less).agree())
       m = less;
     else
       ++n;
