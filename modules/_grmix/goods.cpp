@@ -117,6 +117,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
                       .unit = unit,
                       .keeps_unit = !is_component};
   if (!pick_goods(m, at, line, how, choice)) return false;
+  if (choice.is_new) m.made.remember(choice.lot);
   // 20 bags are 20 bags of the right variety
   if (choice.variety != before) at.unit.put(is_component && !is_counted ? "" : unit, line);
   return true;

@@ -138,6 +138,7 @@ bool seed_search::find_lot_in(const std::string& number) {
   if (may_make && wants_to_add(0, "?Lot not found - add it now"))
     found.lot = make_lot(head_of(variety.variety())->address, number,
                          asked.keeps_unit || is_same ? asked.unit : "", is_same ? asked.package : "");
+  found.is_new = found.lot != 0;
   if (found.lot) return true;
   return refuse(may_make ? "" : "Lot not found");
 }

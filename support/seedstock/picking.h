@@ -14,6 +14,7 @@ struct seed_choice {
   mlDMA variety = 0, lot = 0;
   std::string place =
       "";  // package:location of the row that was picked; of a typed lot, where it mainly lies
+  bool is_new = false;  // the lot was made just now
 };
 
 struct seed_pick {

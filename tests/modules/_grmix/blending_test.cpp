@@ -355,6 +355,16 @@ TEST_F(blender, makes_as_many_bags_or_bushels_as_go_in) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Bushels were typed first. Once seed lies there, nobody can change that any more.
+TEST_F(blender, keeps_a_new_lot_in_the_unit_of_its_line_when_that_is_put_right) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 600\ngo U1:1\nenter B\n"
+                   "go IT:1\nenter PLOT1.F1\ngo U1:1\nenter L\ngo U2:1\nenter L\n" +
+                   filed + "press F9\nopen LOT\nenter PLOT1.F1\nexpect UNIT = L\nexpect ONHAND = 600.0000\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Rye comes by the bushel, alfalfa doesn't.
 TEST_F(blender, makes_what_the_right_first_component_is) {
   EXPECT_EQ(
