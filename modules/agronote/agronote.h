@@ -31,8 +31,9 @@ struct recommendation_block : document_block {
   bool over_season;   // the user has refused to exceed a season's limit
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
   bool area_changed;  // since its lines were tested: their totals follow
-  bool night_for_bees;        // its note says "NIGHT" because of the bloom, and not because somebody typed it
-  amount coverage_by_ground;  // before a method by air, which covers all of it, was typed; 0: none was
+  bool night_for_bees;  // its note says "NIGHT" because of the bloom, and not because somebody typed it
+  std::size_t tested_against;  // what others had used on the crop then; 0: no line was tested
+  amount coverage_by_ground;   // before a method by air, which covers all of it, was typed; 0: none was
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {
@@ -95,6 +96,11 @@ std::uint16_t day_of_application(const recommendation_block&);
 
 bool keeps_interval(const recommendation_block&, const line_rules&, mlDMA label);  // or the user says so
 bool keeps_season(const recommendation_block&, const line_rules&, int line, amount rate);  // likewise
+
+// A colleague may file or change another one for the crop while this one stands on the screen. What lines are
+// tested against is noted, and when it has changed since they are tested once more.
+void note_others(recommendation_block&);
+bool have_others_changed(const recommendation_block&);
 
 // information.cpp -------------------------------------------------------------------------------------------
 

@@ -164,6 +164,7 @@ struct verdict {
 // A line that is refused loses its label's record. It is filled all the same: what the label lacks may be put
 // right in another field.
 verdict take_label(recommendation_block& b, int line, mlDMA address, bool again) {
+  note_others(b);
   const line_rules rules(b, address);
   b.at.label.put_link(0, line);
   if (!rules) return {false};
@@ -239,6 +240,7 @@ dose reckoned(const line_rules& rules, const treated_area& area, amount most, co
 bool take_dose(recommendation_block& b, int line, const typed_dose& typed, bool again) {
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return true;
+  note_others(b);
   const treated_area area = area_of(b);
   const bool waits_for_acres = typed.is_total && !area.acres;
   const dose d =
@@ -294,6 +296,7 @@ int follow_lines() {
 bool test_lines_again(recommendation_block& b) {
   b.to_be_tested = true;
   if (!b.at.crop.link()) return true;  // with the next crop
+  b.tested_against = 0;
   std::string faults;
   int refused = 0;
   for (int line = 1; line <= b.at.label.lines(); ++line) {

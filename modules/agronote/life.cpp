@@ -197,6 +197,7 @@ void blanked(document_block& base) {
   if (b.offered_on != today()) offer_days(b);
   b.over_season = b.to_be_tested = b.area_changed = b.night_for_bees = false;
   b.coverage_by_ground = 0;
+  b.tested_against = 0;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
   propose_notifications(b);
@@ -242,6 +243,7 @@ std::string show(document_block& base) {
   const record_buffer* r = b.working_record;
   b.over_season = b.to_be_tested = b.area_changed = false;
   b.coverage_by_ground = 0;
+  b.tested_against = 0;
   for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");

@@ -105,3 +105,25 @@ bool keeps_season(const recommendation_block& b, const line_rules& rules, int li
     return false;
   return !s.most_uses || s.uses + 1 <= s.most_uses || asks("applications");
 }
+
+static std::size_t others_on_crop(const recommendation_block& b) {
+  using fixed = agronote::fixed;
+  std::string used;
+  for_each_other(b, [&](const record_buffer* other) {
+    for (const fixed_place place : {fixed::applied, fixed::completed, fixed::flags})
+      used += std::to_string(fixed_int(other, place)) + ' ';
+    for (int line = 1; line <= occ_count_values(other, agronote::value::label); ++line)
+      used += std::to_string(occ_value(other, agronote::value::label, line)) + ' ' +
+              text_in(other, agronote::text::rate, line) + ' ';
+    return true;
+  });
+  return std::hash<std::string>()(used) | 1;  // 0 means that no line was tested
+}
+
+void note_others(recommendation_block& b) {
+  if (!b.tested_against) b.tested_against = others_on_crop(b);
+}
+
+bool have_others_changed(const recommendation_block& b) {
+  return b.tested_against && b.tested_against != others_on_crop(b);
+}

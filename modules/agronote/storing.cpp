@@ -95,7 +95,7 @@ bool check_recommendation(document_block& base) {
   if (b.at.net_acres.empty() || b.at.net_acres.number() < 0)
     return refuse_filing("?Acreage is required", b.at.net_acres);
   close_gaps(b);
-  if (b.to_be_tested && !test_lines_again(b))
+  if ((b.to_be_tested || have_others_changed(b)) && !test_lines_again(b))
     return refuse_filing(nullptr, b.at.label, current_pws()->curline);
   if (!check_doses(b) || !check_found(b.at.label, "?This label can't be used") ||
       !check_found(b.at.pest, "?This pest isn't on file") ||

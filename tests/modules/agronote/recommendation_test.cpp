@@ -421,6 +421,15 @@ TEST_F(recommendation, is_corrected_when_the_label_was_used_again_much_later) {
             "");
 }
 
+// Nobody was asked when either was typed: the other one wasn't filed yet.
+TEST_F(recommendation, is_held_against_one_that_a_colleague_has_filed_meanwhile) {
+  const std::string typed = "open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 1\n";
+  EXPECT_EQ(company.play("pass Label Information\n" + typed + typed +
+                         "press F10\nexpect CR empty\nclose\nexpect CR = M-CORN\npress F10\n"
+                         "message for this label is 14 days\nanswer N\nexpect at LA:1\n"),
+            "");
+}
+
 // The cursor stays with the rate, until he goes to change the day.
 TEST_F(recommendation, warns_when_harvest_is_too_near) {
   char soon[12], later[12];
