@@ -401,10 +401,12 @@ static composite_account usual_again(payment_block& b, field emptied, int line) 
   return b.at.account.account(line);
 }
 
+// What is paid on another account leaves more of an old debt to the lines below, too.
 int account_field() {
   payment_block& b = payment();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
+  const std::vector<int> below = f == b.at.account ? accounts_by_amount(b, line + 1) : std::vector<int>();
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   const bool is_emptied = a == composite_account{};
@@ -414,6 +416,7 @@ int account_field() {
   if (a != own && !is_emptied)
     show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
+  for (const int n : below) propose_account(b, n);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
   return 0;

@@ -68,6 +68,14 @@ TEST_F(payment, asks_about_an_old_debt_when_its_mistyped_account_is_emptied) {
             "");
 }
 
+// 2,000.00 for hay would have been more than all that Kramer owes.
+TEST_F(payment, of_an_old_debt_is_that_again_when_the_line_above_goes_to_another_account) {
+  EXPECT_EQ(company.play("open CR\nenter KRAMER\ngo AM:1\nenter 2.05\nexpect AC:1 = 1100\ngo DS:1\n"
+                         "press Ctrl+B\ngo AM:1\nenter 2000.00\nexpect AC:2 = 2300\ngo AC:1\n"
+                         "enter 4060\nexpect AC:2 = 1100\n"),
+            "");
+}
+
 // 1001 is of 53.50.
 TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
   const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";
