@@ -285,14 +285,20 @@ void put_payee(const payment_block& b, mlDMA name) {
   put_address(b);
 }
 
+void propose_accounts(payment_block& b) {
+  constexpr auto owed = gl::flags::receivable | gl::flags::payable;
+  for (int line = 1; line <= b.at.amount.lines(); ++line) {
+    if (b.at.invoice.link(line) || is_typed(b.at.account, line)) continue;
+    const composite_account own = b.at.account.account(line);
+    if (own == default_account(b) || fixed_int(get::read(T_GL, own.account).get(), gl::fixed::flags) & owed)
+      propose_account(b, line);
+  }
+}
+
 // A line of a receipt that is gone leaves more of an old debt to the others.
 void follow_deleted_line(payment_block& b) {
-  if (!b.line_deleted || is_check(b)) return;
+  if (b.line_deleted && !is_check(b)) propose_accounts(b);
   b.line_deleted = false;
-  for (int line = 1; line <= b.at.amount.lines(); ++line)
-    if (!b.at.invoice.link(line) && !is_typed(b.at.account, line) &&
-        b.at.account.account(line) == default_account(b))
-      put_account(b, usual_account(b, line), line);
 }
 
 void calculate_total(document_block& base) {

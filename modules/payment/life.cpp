@@ -3,6 +3,7 @@
 #include "exports.h"
 #include "modules/document/bound.h"
 #include "modules/document/labels.h"
+#include "modules/document/typed.h"
 #include "payment.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -145,7 +146,7 @@ constexpr auto fields_with(table_slot invoices) {
       document_field{"DS", text::description,  by::each_text},
       document_field{"AM", text::applied,      by::function},
       document_field{"DI", text::discount},
-      document_field{.label = "@TYL", .text = text::lines_typed, .not_copied = true},
+      document_field{.label = "@TYL", .text = text::lines_typed},
       document_field{"CK", text::check_number, by::each_text},
       document_field{"ME", text::memo,         by::each_text},
       document_field{"DT", 0, by::journal_date},
@@ -181,11 +182,15 @@ void blanked(document_block& b) {
   payment_of(b).at.bank.put_account(company_account(b, kind_of(b).bank));
 }
 
-// The copy pays for the same once more, but no invoice twice.
+// The copy pays for the same once more, but no invoice twice, and no old debt that is paid by now. An account
+// that was typed stays whoever is paid, but an invoice that is named then is paid by what it asks for.
 void copied(document_block& base) {
-  const payment_block& b = payment_of(base);
+  payment_block& b = payment_of(base);
   for (int line = b.at.invoice.lines(); line; --line)
     if (b.at.invoice.link(line)) remove_line(b, line);
+  propose_accounts(b);
+  for (int line = b.at.amount.lines(); line; --line)
+    for (const field f : {b.at.description, b.at.amount, b.at.discount, b.at.net}) forget_typed(f, line);
   calculate_total(base);
 }
 

@@ -129,6 +129,9 @@ bool balance_is_as_listed(const payment_block&, int line);
 
 // What the discount leaves of a stored line.
 amount net_of(const payment_kind&, const record_buffer* payment, const record_buffer* journal, int line);
+// For what is paid without an invoice, on lines where nobody has typed another account: an old debt may be
+// paid by now, or open again.
+void propose_accounts(payment_block&);
 void follow_deleted_line(payment_block&);
 void calculate_total(document_block&);
 void put_payee(const payment_block&, mlDMA);

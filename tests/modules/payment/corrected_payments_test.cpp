@@ -76,6 +76,14 @@ TEST_F(payment, of_an_old_debt_is_that_again_when_the_line_above_goes_to_another
             "");
 }
 
+// Dunn owes 2,185.50, and gives that twice. What was typed for hay is for hay again.
+TEST_F(payment, that_is_a_copy_pays_no_old_debt_once_more) {
+  EXPECT_EQ(company.play("open CR\nenter DUNN\ngo AM:1\nenter 2185.50\nexpect AC:1 = 1100\ngo AM:2\n"
+                         "enter 5.00\ngo AC:2\nenter 4060\npress Alt+F10\n" +
+                         told("Copy this record", "Y") + "expect AC:1 = 2300\nexpect AC:2 = 4060\n"),
+            "");
+}
+
 // 1001 is of 53.50.
 TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
   const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";
