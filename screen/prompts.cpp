@@ -217,8 +217,9 @@ void display_patch_text(int prompt) {
 static colour_block calm_colours(const painted_prompt& q) {
   colour_block colours = q.task->colours[task_look::line];
   // What can't be typed into stands back: nearly the ground of the labels, and a paler edge.
-  if (q.display_only()) colours.lower = mixed(colours.lower, colours.fill, 40);
-  colours.upper = mixed(colours.dark_30, colours.fill, q.display_only() ? 30 : 65);
+  const bool stands_back = q.display_only() || q.entry.flags & field_flag::no_changes;
+  if (stands_back) colours.lower = mixed(colours.lower, colours.fill, 40);
+  colours.upper = mixed(colours.dark_30, colours.fill, stands_back ? 30 : 65);
   return colours;
 }
 

@@ -71,7 +71,10 @@ void grid::reach(int right, int almost) {
 }
 
 static void put_field(screen_prompt& p, const grid& g) {
-  const int left = g.left[p.column], x = g.start(p), y = g.start_below(p);
+  const int left = g.left[p.column], y = g.start_below(p);
+  // Words without a box begin where captions do.
+  const bool has_box = !(p.flags & std::uint64_t{prompt_flag2::no_box} << 32);
+  const int x = g.start(p) - (g.start(p) == left && !has_box ? frame : 0);
   if (!p.caption.empty()) {
     // The label reaches up to the field, so that both are lit as one.
     p.box = {left, y, p.picture.empty() ? width_of(p.caption) + 2 * padding : x - left, depth_of_line(p)};
