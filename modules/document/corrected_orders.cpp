@@ -149,10 +149,42 @@ static std::vector<mlDMA> invoices_for_new_lines(const order_kind& kind, const r
   return invoices;
 }
 
+// What has come too many on one line serves others that wait for the same goods (share_excess). When one of
+// them is lost, each has its own again.
+static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
+                                 const std::vector<mlDMA>& invoices) {
+  const open_lines had(kind, before);
+  open_lines lines(kind, order);
+  const column ids(before, kind.line_id);
+  const std::vector<line_goods> were = goods_on_lines(before, kind.order, ids.lines()),
+                                are = goods_on_lines(order, kind.order, lines.lines());
+  std::vector<amount> served(ids.lines() + 1);
+  for (const mlDMA invoice : invoices) {
+    const std::vector<amount> each =
+        served_by(kind, read_of(before->database, kind.invoices, invoice).get(), ids);
+    for (int line = 1; line <= ids.lines(); ++line) served[line] += each[line];
+  }
+  for (int lost = 1; lost <= ids.lines(); ++lost) {
+    if (ids[lost].empty() || line_numbered(kind, order, ids[lost])) continue;
+    // Above 0: others have had its excess. Below 0: it has had theirs.
+    amount lent =
+        std::max(had.rest(lost) - had.ordered.quantity(lost) + served[lost], -had.excess.quantity(lost));
+    for (int line = 1; line <= lines.lines() && lent; ++line) {
+      if (!are_the_same(were[lost], are[line])) continue;
+      const amount back = std::min(lent, lines.ordered.quantity(line) - lines.rest(line));
+      lines.take(line, -back);
+      lent -= back;
+    }
+  }
+  lines.put_into(kind, order);
+}
+
 void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                           invoices_of_order invoices_of) {
   const int db = order->database;
-  for (const mlDMA address : invoices_for_new_lines(kind, order, before, invoices_of)) {
+  const std::vector<mlDMA> invoices = invoices_for_new_lines(kind, order, before, invoices_of);
+  if (!invoices.empty() && is_tracked(kind, before)) part_from_lost_lines(kind, order, before, invoices);
+  for (const mlDMA address : invoices) {
     const record_ptr as_before = read_of(db, kind.invoices, address);
     record_ptr invoice = lock_of(db, kind.invoices, address);
     if (!invoice) return;

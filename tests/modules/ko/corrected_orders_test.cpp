@@ -38,6 +38,18 @@ TEST_F(orders, wait_for_nothing_that_a_corrected_invoice_has_brought) {
       "");
 }
 
+// 4 and 5 were shipped before 3 and 2 turned out to be right, and then only the 3. The invoice is made anew.
+TEST_F(orders, wait_for_all_of_a_line_beside_which_the_same_goods_were_taken_off) {
+  const std::string shown = "open KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 4 | RAKE | 5 | RAKE | 1 | HOSE\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\n" + filed + shown + "go QO:1\nenter 3\n" +
+                         filed + shown + "go QO:2\nenter 2\n" + filed + shown +
+                         "go IN:2\npress Ctrl+Delete\n" + filed + "open NV\n" + recall("1001") + undone("D") +
+                         "expect @ = Add:\nenter BAKER\ngo KO\nenter 2001\n"
+                         "expect QS:1 = 3\nexpect IN:2 = HOSE\n"),
+            "");
+}
+
 TEST_F(orders, keep_what_is_to_be_shipped_when_a_mistyped_quantity_is_put_right) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 25 | HOSE\ngo ND:1\nenter 2\ngo QO:1\nenter 3\n"
                          "expect ND:1 = 2\ngo QO:1\nenter 1\nexpect ND:1 = 1\npress F11\nexpect @ = Select:\n"
