@@ -8,6 +8,7 @@
 #include "conversion.h"
 #include "dataset/dataset.h"
 #include "hooks.h"
+#include "partners.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
 
@@ -189,7 +190,10 @@ bool goes_with(const order_conversion& c, const std::string& invoice) {
 int delete_invoice() {
   const std::string invoice = labelled("NV").text(), order = labelled("KO").text();
   call_export("_blnv", "delet", "");
-  const record_ptr now = order.empty() ? nullptr : get::read(T_INVOICE, sale_numbered(invoice));
+  if (order.empty() || entries_for(order).empty()) return 0;
+  constexpr int patience_ms = 3000;
+  const station_turn turn(company_folder(), "order " + order, patience_ms);  // it may be taken apart just now
+  const record_ptr now = get::read(T_INVOICE, sale_numbered(invoice));
   if (!now || fixed_int(now.get(), nv::fixed::flags) & nv::flags::voided) return 0;
   if (const std::string why = build_again(order, invoice); !why.empty())
     show_alert(alert::error, ("Invoice " + with_backslashes(invoice) +

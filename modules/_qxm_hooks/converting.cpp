@@ -81,7 +81,11 @@ void add_made(order_conversion& c, const record_buffer* item, amount quantity, c
 }
 
 void read_order(order_conversion& c) {
+  c.order = get::read(T_ORDER, c.address);
   const record_buffer* r = c.order.get();
+  if (!r) return;
+  c.items.clear();
+  c.cases.clear();
   c.reference = text_in(r, ko::text::customers_order);
   c.customer = get::number_of(T_NAME, occ_value(r, ko::value::customer, 1));
   c.box_label = label_of(c, {"BOX LABEL", "BOXL"}, "BOXL");
@@ -235,6 +239,11 @@ void fill_invoice(driven_screen& nv, order_conversion& c) {
   if (nv.text("TR").empty()) nv.put("TR", "NET 30");
 }
 
+// What is built must be what the invoice has taken over.
+std::string lines_in(const record_buffer* order) {
+  return std::string(occ_text(order, ko::text::ordered, 0)) + '|' + occ_text(order, ko::text::description, 0);
+}
+
 // The invoice and what is built for it are one change. One that stands is made anew under its number, and the
 // bouquets while no invoice has sold them: the new one bears the whole cost of what it sells. "": done.
 std::string make_invoice(order_conversion& c) {
@@ -252,12 +261,14 @@ std::string make_invoice(order_conversion& c) {
   };
   const auto make = [&] {
     if (c.was_billed && !take_former_away()) return false;
-    if (const std::string why = c.wants(build) ? build_all(c, ic) : ""; !why.empty()) {
-      show_alert(alert::error, why.c_str());  // the invoice's screen hears it
-      return false;
-    }
-    fill_invoice(nv, c);
-    return true;
+    read_order(c);  // somebody may have changed it while a question stood there
+    const std::string lines = lines_in(c.order.get());
+    std::string why = !c.order ? "It has been deleted." : c.wants(build) ? build_all(c, ic) : "";
+    if (why.empty()) fill_invoice(nv, c);
+    if (why.empty() && lines_in(get::read(T_ORDER, c.address).get()) != lines)
+      why = "Somebody has changed the order just now. Please convert it again.";
+    if (!why.empty()) show_alert(alert::error, why.c_str());  // the invoice's screen hears it
+    return why.empty();
   };
   const auto keep = [&] {
     return goes_with(c, nv.number) &&
@@ -304,12 +315,8 @@ static void convert(order_conversion& c) {
   c.answers = ask_in_popup(steps_popup::name, std::move(asked));
   if (text_in(c.answers.get(), steps_popup::answer) != "A") return;
   show_notice(("Converting order " + with_backslashes(c.number)).c_str(), 0, 0, notice_kind::stays);
-  c.order = get::read(T_ORDER, c.address);  // a change may have arrived while the popup stood there
-  std::string why = c.order ? "" : "It has been deleted.";
-  if (why.empty()) {
-    read_order(c);
-    why = why_not(c);
-  }
+  read_order(c);  // a change may have arrived while the popup stood there
+  std::string why = c.order ? why_not(c) : "It has been deleted.";
   if (why.empty()) spare_corrections(c);
   const bool invoices = why.empty() && (c.was_billed ? c.wants(make_anew) : c.needs_invoice()),
              goes = invoices && c.was_billed && has_nothing_of_ours(c);
