@@ -34,9 +34,10 @@ std::int64_t counted(const std::string& boxes, const std::string& in_each, std::
 
 // The line's quantity follows as if it had been typed. When the counts are deleted, what was typed before
 // them comes back; else it stays, unless they stood on the wrong line.
-int put_counted(const char* module, bool either) {
+int put_counted(const char* module, int number, bool either) {
   PWS* const task = current_pws();
   if (is_abandoned()) return 0;  // who stays there after all has yet to leave the field
+  if (!is_in_hand(number)) return stop_funcs();
   const int line = task->curline;
   const auto count = [=](const char* label) { return labelled(label).text(line); };
   const std::int64_t quantity = counted(count("#2"), count("#3"), count("#4"), either);
@@ -149,6 +150,7 @@ int put_id_on_bq() {
 
 // Another item on the line comes in its own box, unless the clerk has named one.
 int forget_box() {
+  if (!is_in_hand(M_BQ)) return stop_funcs();
   const int line = current_pws()->curline;
   const field item = labelled("IN"), box = labelled("#6");
   const mlDMA former = item.link(line);
@@ -157,8 +159,8 @@ int forget_box() {
   return 0;
 }
 
-int bq_qty_cols() { return put_counted("bq", true); }
-int vb_qty_cols() { return put_counted("vb", false); }
+int bq_qty_cols() { return put_counted("bq", M_BQ, true); }
+int vb_qty_cols() { return put_counted("vb", M_VB, false); }
 
 // The freight is that of all that was ordered.
 static bool has_come_before(mlDMA order) {

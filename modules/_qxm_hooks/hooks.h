@@ -1,6 +1,16 @@
 // What the nursery trade adds to the standard screens: orders that travel between a marketer and his
 // nurseries, their labels, scanners and payment. `exports.cpp` tells which screen binds what.
 #pragma once
+#include "modules/document/document.h"
+#include "screen/workspace.h"
+
+// What runs before a module's own function of the field takes the document in hand for it: a colleague may
+// have changed that since it was shown, and then it is shown anew around what was typed. False: it can't be
+// changed.
+inline bool is_in_hand(int module) {
+  return document_edited(*static_cast<document_block*>(current_pws()->module_blocks[module]));
+}
+
 // sending.cpp: the marketer's order goes to its nurseries
 int before_filing();
 int nursery_bq_setup();

@@ -622,6 +622,7 @@ void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurse
 // Another item on the line comes from where that one is grown, unless the clerk has named somebody else. A
 // price that he has agreed on with the nursery holds, as the customer's does.
 int leave_item() {
+  if (!is_in_hand(M_KO)) return stop_funcs();
   const int line = current_pws()->curline;
   const field nursery = labelled("NU");
   const mlDMA former = labelled("IN").link(line);

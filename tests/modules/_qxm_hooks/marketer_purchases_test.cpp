@@ -222,6 +222,19 @@ TEST(purchases, are_not_copied_with_an_order) {
             "");
 }
 
+// A colleague invoices the order while it is shown. Then its roses turn out to be carnations, which Oskern
+// grows.
+TEST(purchases, come_from_the_right_nursery_though_the_order_was_delivered_meanwhile) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | ROSE-RED"), "");
+  EXPECT_EQ(firm.company.play(
+                "open KO\ngo KO\nenter QX100\nexpect @ = Select:\n"
+                "open NV\nenter GROVE\ngo KO\nenter QX100\npress F10\nexpect NM empty\nclose\n"
+                "expect KO = QX100\ngo IN:1\nenter CARN-WHT\nclick Nurseries\nexpect IN:1 = CARN-WHT\n"
+                "expect NU:1 empty\n"),
+            "");
+}
+
 // To send the order itself again would only put right what was bought for the last delivery.
 TEST(purchases, of_a_standing_order_are_made_for_each_copy_of_it) {
   marketer_books firm;
