@@ -4,6 +4,7 @@
 #include "bills.h"
 
 #include "get/common.h"
+#include "known_lines.h"
 #include "tables/vb.h"
 
 namespace {
@@ -30,24 +31,21 @@ std::string goods_on(const bill_line& line) {
   return item.empty() ? line.shown.at("DS") : item;
 }
 
-// Where each line of `from` stands in `to`. -1: nowhere
-std::vector<int> places(const std::vector<bill_line>& from, const std::vector<bill_line>& to) {
-  std::vector<int> found;
-  auto next = to.begin();
-  for (const bill_line& line : from) {
-    const auto same =
-        std::find_if(next, to.end(), [&](const bill_line& l) { return goods_on(l) == goods_on(line); });
-    found.push_back(same == to.end() ? -1 : static_cast<int>(same - to.begin()));
-    if (same != to.end()) next = same + 1;
-  }
-  return found;
+std::vector<int> places(const std::vector<bill_line>& lines, const std::vector<bill_line>& among) {
+  const auto known = [](const std::vector<bill_line>& all) {
+    std::vector<known_line> texts;
+    for (const bill_line& line : all) texts.push_back({goods_on(line), line.shown.at("QO")});
+    return texts;
+  };
+  return former_places(known(lines), known(among));
 }
 
 // Other goods may have come than were ordered: a clerk has named them on the order's line.
 void find_replaced(const former_bill& bill, std::vector<int>& billed) {
   for (std::size_t n = 0; n < billed.size(); ++n) {
     const int place = n ? billed[n - 1] + 1 : 0;
-    if (billed[n] >= 0 || place >= std::ssize(bill.lines) || std::ranges::find(billed, place) != billed.end())
+    if (billed[n] != nowhere || place >= std::ssize(bill.lines) ||
+        std::ranges::find(billed, place) != billed.end())
       continue;
     const former_bill::cells& typed = bill.lines[place].typed;
     if (typed.contains("IN") && !typed.contains("QO")) billed[n] = place;
@@ -63,12 +61,12 @@ void put_typed(driven_screen& vb, const bill_line& typed, int line, const bill_l
 
 void put_corrections(driven_screen& vb, const former_bill& bill) {
   const std::vector<bill_line> now = lines_on(vb);
-  const std::vector<int> still_ordered = places(bill.ordered, now);
+  const std::vector<int> ordered = places(now, bill.ordered);
   std::vector<int> billed = places(bill.ordered, bill.lines);
   find_replaced(bill, billed);
-  for (std::size_t n = 0; n < billed.size(); ++n)
-    if (const int line = still_ordered[n]; line >= 0 && billed[n] >= 0)
-      put_typed(vb, bill.lines[billed[n]], line + 1, &bill.ordered[n], &now[line]);
+  for (std::size_t n = 0; n < now.size(); ++n)
+    if (const int before = ordered[n]; before != nowhere && billed[before] != nowhere)
+      put_typed(vb, bill.lines[billed[before]], static_cast<int>(n) + 1, &bill.ordered[before], &now[n]);
   int last = static_cast<int>(now.size());
   for (int line = 0; line < std::ssize(bill.lines); ++line)
     if (std::ranges::find(billed, line) == billed.end() && !bill.lines[line].typed.empty())

@@ -3,7 +3,6 @@
 //
 // The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
 // station may be switched off at any moment, and each order arrives once.
-#include <numeric>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -15,6 +14,7 @@
 #include "get/taken_goods.h"
 #include "hooks.h"
 #include "key_codes.h"
+#include "known_lines.h"
 #include "modules/document/document.h"
 #include "modules/document/lines.h"
 #include "modules/document/told_costs.h"
@@ -224,49 +224,23 @@ std::vector<int> part_from_added(driven_screen& bq, int count) {
 }
 
 // Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
-// taken away: first, each line of the purchase order moves beside its own of the sales order. Where the same
-// flowers stand on several lines, those above the change are told by their place from the top, those below it
-// by their place from the end, and others by their quantity. `count` lines were filled before. Gives where
-// each line was.
+// taken away: first, each line of the purchase order moves beside its own of the sales order. `count` lines
+// were filled before. Gives where each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines, int count) {
-  column items = bq.texts("IN");
-  const column quantities = bq.texts("QO");
-  items.texts.resize(std::min<std::size_t>(items.texts.size(), count));
-  while (!items.texts.empty() && items.texts.back().empty()) items.texts.pop_back();  // texts
-  const std::size_t before = items.texts.size();
-  std::vector<std::string> now;
-  for (const int from : lines.from) now.push_back(get::number_of(T_ITEM, o.link(ko::value::item, from)));
-  std::vector<int> was(std::max(now.size(), before)), left(was.size());
-  std::iota(left.begin(), left.end(), 1);
-  while (!now.empty() && now.back().empty()) now.pop_back();  // texts
-
-  const std::size_t shorter = std::min(now.size(), before);
-  const auto has_quantity = [&](std::size_t line, int former) {
-    const bool own = lines.shares[line] == share::own;
-    return now[line].empty() ||
-           quantities[former] == (own ? o.text(ko::text::ordered, lines.from[line]) : "0");
-  };
-  const auto stays = [&](std::size_t line, std::size_t former) {
-    if (now[line] != items.texts[former] || !has_quantity(line, static_cast<int>(former) + 1)) return false;
-    was[line] = static_cast<int>(former) + 1;
-    std::erase(left, was[line]);
-    return true;
-  };
-  std::size_t above = 0, below = 0;
-  while (above < shorter && stays(above, above)) ++above;
-  while (above + below < shorter && stays(now.size() - below - 1, before - below - 1)) ++below;
-  for (const bool by_quantity : {true, false})
-    for (std::size_t n = above; n < now.size() - below; ++n) {
-      const auto its = std::ranges::find_if(left, [&](int former) {
-        return items[former] == now[n] && (!by_quantity || has_quantity(n, former));
-      });
-      if (was[n] || now[n].empty() || its == left.end()) continue;
-      was[n] = *its;
-      left.erase(its);
-    }
+  const column items = bq.texts("IN"), quantities = bq.texts("QO");
+  std::vector<known_line> now, before;
+  for (std::size_t n = 0; n < lines.from.size(); ++n) {
+    const std::string quantity =
+        lines.shares[n] == share::own ? o.text(ko::text::ordered, lines.from[n]) : "0";
+    now.push_back({get::number_of(T_ITEM, o.link(ko::value::item, lines.from[n])), quantity});
+  }
+  for (int line = 1; line <= count; ++line) before.push_back({items[line], quantities[line]});
+  std::vector<int> was = former_places(now, before), left;
+  was.resize(std::max(now.size(), before.size()), nowhere);
+  for (int former = 0; former < std::ssize(was); ++former)
+    if (std::ranges::find(was, former) == was.end()) left.push_back(former);
   auto other = left.begin();
-  for (int& line : was)
-    if (!line) line = *other++;
+  for (int& line : was) line = 1 + (line == nowhere ? *other++ : line);
   bq.reorder("IN", was);
   return was;
 }

@@ -16,6 +16,7 @@ struct changing : invoice {
   std::set<std::string>
       gone;  // of which nothing was ordered for a while: what has come then was something else
   std::vector<bool> invoices;  // stand
+  bool is_standing = false;    // it waits for all again, whatever has come
 
   int roll(int sides) { return static_cast<int>(dice() % static_cast<unsigned>(sides)); }
   std::string item() { return std::array{"RAKE", "RAKE", "HOSE", "GLOVES"}[roll(4)]; }
@@ -29,6 +30,11 @@ struct changing : invoice {
   }
   std::string change() {
     const std::size_t n = roll(std::ssize(lines));
+    if (!roll(8)) {
+      is_standing = !is_standing;
+      return std::string("click Details\ngo CY\n") +
+             (is_standing ? "enter WEEKLY\n" : "press Home Shift+End Delete Enter\n");
+    }
     switch (roll(6)) {
       case 0: lines[n].second = item(); return at("IN", n) + "enter " + lines[n].second + "\n";
       case 1: return lines.size() < 5 ? add(roll(std::ssize(lines) + 1)) : "";
@@ -81,7 +87,7 @@ struct changing : invoice {
   figures rule() {
     figures all;
     for (const auto& [quantity, name] : lines) add_to(all, name, quantity * quantity_one);
-    for (const mlDMA address : this->all(T_INVOICE)) {
+    for (const mlDMA address : is_standing ? std::vector<mlDMA>() : this->all(T_INVOICE)) {
       const record_ptr r = read_of(db, T_INVOICE, address);
       if (fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided) continue;
       for (int n = occ_count_values(r.get(), nv::value::item); n; --n)
