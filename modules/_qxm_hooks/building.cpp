@@ -1,4 +1,5 @@
 // Bouquets, and the boxes that they go into, are built of their components.
+#include <map>
 #include <ranges>
 
 #include "alerts/alerts.h"
@@ -156,17 +157,33 @@ static std::string build_again(const std::string& order, const std::string& invo
   return "";
 }
 
+// By item, what stays built for other invoices of the order. Each delivery of a standing order has its own.
+static std::map<std::string, amount> built_for_others(const order_conversion& c) {
+  std::map<std::string, amount> built;
+  if (c.is_standing()) return built;
+  for (const record_ptr& entry : entries_for(c.number)) {
+    const int made = occ_count_values(entry.get(), jn::value::item);  // on the last line
+    if (!is_voided(entry.get()))
+      built[get::number_of(T_ITEM, occ_value(entry.get(), jn::value::item, made))] +=
+          quantity_of(occ_text(entry.get(), jn::text::quantity, made));
+  }
+  return built;
+}
+
 std::string build_all(const order_conversion& c, driven_screen& ic) {
   if (const std::string why = take_apart(c, ic); !why.empty()) return why;
+  std::map<std::string, amount> others = built_for_others(c);
   const std::string reference = c.number + (c.built_for.empty() ? "" : for_invoice + c.built_for);
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
     for (const made_item& item : *all) {
-      if (!item.has_recipe || item.quantity <= 0) continue;
+      const amount is_there = std::min(others[item.code], item.quantity), quantity = item.quantity - is_there;
+      others[item.code] -= is_there;
+      if (!item.has_recipe || quantity <= 0) continue;
       std::string number;
       do number = c.number + "-" + std::to_string(++n);
       while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(ic, item.code, item.quantity, reference, number, c.date);
+      if (const std::string why = build_item(ic, item.code, quantity, reference, number, c.date);
           !why.empty())
         return "The bouquets have not been built.\n" + why;
     }
