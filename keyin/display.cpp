@@ -110,12 +110,12 @@ void fit_number(const inp_vals& in, const field_picture& picture, const line_box
   shown->place[0] = static_cast<std::uint16_t>(stars - shown->text);
 }
 
-// Of 70,298 pounds in stock the decimals tell nothing. Those of a list stand below each other, and stay.
+// Of 70,298 pounds in stock the decimals tell nothing. Those of a list stand below each other, and stay, as
+// do those of a field that can be typed into.
 void drop_zeros(const inp_vals& in, shown_field* shown) {
   constexpr std::string_view zeros = ".0000";
-  constexpr std::uint32_t only_looked_at = field_flag::display_only | field_flag::no_changes;
   const std::string_view text = shown->text;
-  if (in.lit || in.rows > 1 || !(in.field_flags & only_looked_at) || !text.ends_with(zeros)) return;
+  if (in.lit || in.rows > 1 || !(in.field_flags & field_flag::no_changes) || !text.ends_with(zeros)) return;
   const auto end = static_cast<std::uint16_t>(text.size() - zeros.size());
   shown->text[end] = 0;
   for (int n = 0; n <= shown->length; ++n) shown->place[n] = std::min(shown->place[n], end);

@@ -265,6 +265,7 @@ shown_line::shown_line(const painted_prompt& q, const colour_block& colours) : o
   field.picture = picture;
   field.text = text;
   field.field_flags = (p.flags & kept) | field_flag::display_only;
+  if (q.display_only()) field.field_flags |= field_flag::no_changes;
   if (q.on_wallpaper()) field.field_flags &= ~field_flag::hidden_text;  // it is one of that mark's bits
   field.field_flags2 = p.flags2 & (field_flag2::two_state | field_flag2::time | field_flag2::report_moves |
                                    field_flag2::check_box | prompt_flag2::lines_scaled);

@@ -545,6 +545,19 @@ TEST(editor, never_cuts_a_digit_at_the_edge) {
   }
 }
 
+// 92 pieces in stock are not 92.0000. A rate of 7.0000 that can be typed over keeps its decimals.
+TEST(editor, leaves_out_decimals_that_tell_nothing) {
+  const auto ink = [](const char* picture, const char* text, std::uint32_t flags) {
+    painted_field f(picture, text, flags | field_flag::display_only);
+    f.paint("");
+    return 200 * 20 - f.count({10, 10, 200, 20}, f.ground);
+  };
+  constexpr char quantity[] = ">###,###.####", whole[] = ">###,###";
+  EXPECT_EQ(ink(quantity, "920000", field_flag::no_changes), ink(whole, "92", field_flag::no_changes));
+  EXPECT_NE(ink(quantity, "925000", field_flag::no_changes), ink(whole, "92", field_flag::no_changes));
+  EXPECT_NE(ink(quantity, "920000", 0), ink(whole, "92", 0));
+}
+
 // "Case of 10 romance bouqu" ends in dots, which leave the upper half of the line free.
 TEST(editor, tells_that_a_shown_text_goes_on) {
   painted_field f("", "WWWWWWWWWWWWWWWW", field_flag::display_only);
