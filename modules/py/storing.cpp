@@ -160,7 +160,6 @@ std::string year_of(std::uint16_t day) {
   return date + 4;  // behind month and day
 }
 std::string year_of(const py_block& b) { return year_of(day_in(b.working_record, py::fixed::check_date)); }
-bool is_of_current_year(const py_block& b) { return std::to_string(payroll_year(b.database)) == year_of(b); }
 std::string next_makes_up(const py_block& b) {
   return "The employee's next paycheck of " + year_of(b) + " makes up for that.";
 }
@@ -184,9 +183,8 @@ void tell_limits_reached_since(py_block& b) {
                                  .c_str());
   const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
   if (taxes.empty()) return;
-  const bool is_settled =
-      is_of_current_year(b) &&
-      taxes == taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, true);
+  const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, true);
+  const bool is_settled = open.for_good.empty() && taxes == open.all;
   if (!is_settled) b.settles_year = b.doc_address;
   show_alert(alert::plain,
              ("Other paychecks have counted toward the year's limits since: " + taxes + ".\r" +
@@ -200,18 +198,18 @@ bool counts_elsewhere(const py_block& b, const paycheck& check) {
   return !is_check_of(b.working_record, check.employee) || year_of(check.check_day) != year_of(b);
 }
 
-// The stored check goes from its employee's year. In one that is over, his last check comes up next.
+// The stored check goes from its employee's year. Where there is no next one, an earlier one comes up.
 void tell_limits_counted_on_it(py_block& b) {
-  const std::string taxes = taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, false);
-  if (taxes.empty()) return;
-  const bool is_over = !is_of_current_year(b);
-  if (is_over) b.settles_year = last_check_beside(b.database, b.working_record);
-  const std::string way_out = is_over ? "The employee's last paycheck of " + year_of(b) +
-                                            " comes up next. Let its amounts be recomputed, and file it."
-                                      : next_makes_up(b);
-  show_alert(
-      alert::plain,
-      ("Later paychecks have counted this one toward the year's limits: " + taxes + ".\r" + way_out).c_str());
+  const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, false);
+  if (open.all.empty()) return;
+  if (!open.for_good.empty()) b.settles_year = last_check_beside(b.database, b.working_record);
+  const std::string way_out = b.settles_year
+                                  ? "Another paycheck of " + year_of(b) +
+                                        " comes up next. Let its amounts be recomputed, and file it."
+                                  : next_makes_up(b);
+  show_alert(alert::plain,
+             ("Later paychecks have counted this one toward the year's limits: " + open.all + ".\r" + way_out)
+                 .c_str());
 }
 
 mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
@@ -257,18 +255,18 @@ bool prepare_paycheck(document_block& base, deed what) {
   return true;
 }
 
-// In a year that is over, a check that was put right may leave more than a single other one can make up for:
-// they come up one after the other, from the last one back.
+// A check that was put right may leave more than a single other one can make up for: where there is no next
+// one, they come up one after the other, from the last one back.
 void tell_limits_still_open(py_block& b) {
   const record_ptr filed = read_of(b.database, T_PY, std::exchange(b.computed, 0));
   const std::uint16_t day = day_in(filed.get(), py::fixed::check_date);
-  if (!filed || b.settles_year || std::stoi(year_of(day)) >= payroll_year(b.database)) return;
+  if (!filed || b.settles_year) return;
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(filed.get(), py::value::journal, 1));
-  const std::string taxes = taxes_left_to_next(b.database, b.rules, filed.get(), journal.get(), true);
+  const std::string taxes = taxes_left_open(b.database, b.rules, filed.get(), journal.get(), true).for_good;
   if (taxes.empty()) return;
   const bool came_up = head_of(filed.get())->address == b.came_up;
   b.settles_year =
-      came_up ? former_check_of_year(b.database, filed.get()) : last_check_beside(b.database, filed.get());
+      came_up ? check_before_it(b.database, filed.get()) : last_check_beside(b.database, filed.get());
   show_alert(alert::plain, ("By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r" +
                             (b.settles_year ? "Another paycheck of that year comes up next. Let its amounts "
                                               "be recomputed, and file it."

@@ -63,9 +63,10 @@ void add_taxes(added_amounts& added, const paycheck& check) {
 
 }
 
+bool is_federal(int tax) { return tax == FI || tax == EI || tax == FC || tax == ME || tax == FC3; }
+
 std::string limit_of(const paycheck& check, int tax) {
-  const bool is_federal = tax == FI || tax == EI || tax == FC || tax == ME || tax == FC3;
-  return std::to_string(tax + 1) + (is_federal ? "" : check.state);
+  return std::to_string(tax + 1) + (is_federal(tax) ? "" : check.state);
 }
 
 added_amounts added_by(const paycheck& check) {

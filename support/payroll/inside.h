@@ -72,6 +72,7 @@ struct added_amounts {
 added_amounts added_by(const paycheck&);
 void add_counted_deductions(added_amounts&, const paycheck&, const record_buffer* employee);
 void add_leaving(added_amounts&, const record_buffer* employee, std::uint16_t day);
+bool is_federal(int tax);
 std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
 constexpr char within_limit[] = "W";             // before that
 inline constexpr std::array limited_taxes{FC, ME, FC3, SD, SU, OT1, OT2};

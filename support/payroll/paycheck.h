@@ -280,15 +280,19 @@ std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* s
 std::string lines_over_limit(int db, const record_buffer* stored);
 std::string lines_over_limit(int db, const paycheck&, const record_buffer* stored);  // null: it is new
 // When a check goes, later ones may have come to yearly limits by counting it; when it stands again, others
-// may have been taxed in its place. The names of the taxes of which the next check settles that; and of that
-// one, which it does.
-std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buffer* stored,
-                               const record_buffer* journal, bool stands);
+// may have been taxed in its place. The next check settles that, and taxes_settled_by names the taxes of
+// which it does.
+struct open_taxes {
+  std::string all,
+      for_good;  // of these there is no next check: the year is over, or he works in another state
+};
+open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* stored,
+                           const record_buffer* journal, bool stands);
 std::string taxes_settled_by(const paycheck&, const pay_rules&);
-// In a year that is over there is no next one: his last other check of that year, or 0, is to be put right.
-// One may be too small to settle all: then the one before it, too.
+// Then his last other check of that year, or 0, is to be put right; one of the same state, where there is
+// any. It may be too small to settle all: then the one before it, too.
 mlDMA last_check_beside(int db, const record_buffer* stored);
-mlDMA former_check_of_year(int db, const record_buffer* stored);
+mlDMA check_before_it(int db, const record_buffer* stored);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.

@@ -77,16 +77,25 @@ amount gross_of_year(const record_buffer* employee) {
          fixed_int(employee, total::reimbursements);
 }
 
+static std::string or_companys(const std::string& state, const pay_rules& rules) {
+  return state.empty() ? text_in(rules.company, defaults::text::settings, defaults::settings::state) : state;
+}
+
 tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
-  const std::string company_state =
-      text_in(rules.company, defaults::text::settings, defaults::settings::state);
-  return load_tax_tables(db, (check.state.empty() ? company_state : check.state).c_str());
+  return load_tax_tables(db, or_companys(check.state, rules).c_str());
 }
 
 static bool year_is_over(const paycheck& check, const pay_rules& rules) {
   const std::string reposted =
       text_in(rules.company, defaults::text::settings, defaults::settings::totals_reposted);
   return reposted.size() == 8 && year_of(check.check_day) < num_text_to_long(reposted.c_str() + 4);
+}
+
+// No later check settles what the limits leave: the year is over, or he works in another state by now.
+static bool has_no_next(const paycheck& check, const pay_rules& rules, const record_buffer* employee, int n) {
+  const std::string works_in = text_in(employee, emp::text::state);
+  const bool has_moved = or_companys(works_in, rules) != or_companys(check.state, rules);
+  return year_is_over(check, rules) || (has_moved && !is_federal(n));
 }
 
 static tax_request request_for(const paycheck& check, const pay_rules& rules, const record_buffer* employee,
@@ -101,7 +110,7 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
   if (own_total.width) request.ytd_amount = total_of(employee, own_total);
   if (n != FC3 && kind.employer_total.width) request.ytd_employer = total_of(employee, kind.employer_total);
   request.check_day = check.check_day;
-  request.year_is_over = year_is_over(check, rules);
+  request.has_no_next = has_no_next(check, rules, employee, n);
   request.employee = employee;
   request.batch = rules.batch;
   return request;
@@ -191,19 +200,21 @@ std::string taxes_settled_by(const paycheck& check, const pay_rules& rules) {
   });
 }
 
-std::string taxes_left_to_next(int db, const pay_rules& rules, const record_buffer* stored,
-                               const record_buffer* journal, bool stands) {
+open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* stored,
+                           const record_buffer* journal, bool stands) {
   const paycheck check = read_paycheck(db, stored, journal);
   const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
-  if (!employee) return "";
+  if (!employee) return {};
   if (stands) count_in(employee.get(), check);
   const tax_tables tables = tables_for(check, rules, db);
-  return tax_names([&](int n) {
+  const auto is_open = [&](int n) {
     tax_request next = request_for(check, rules, employee.get(), n);
     next.taxable = 1;
     return is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() &&
            settles_earlier(next.beyond, next.taxable);
-  });
+  };
+  return {tax_names(is_open),
+          tax_names([&](int n) { return has_no_next(check, rules, employee.get(), n) && is_open(n); })};
 }
 
 // What formulas ask for: SLOT(n), in dollars and hours ------------------------------------------------------

@@ -507,30 +507,28 @@ static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA 
   return record_ptr(rcred(db, at));
 }
 
-static std::uint16_t day_of(const record_buffer* check) {
-  return static_cast<std::uint16_t>(fixed_int(check, py::fixed::check_date));
-}
-
-static mlDMA if_of_year(int db, mlDMA check, int year) {
-  const record_ptr found(rcred(db, check));
-  return found && year_of(day_of(found.get())) == year ? check : 0;
-}
-
-mlDMA last_check_beside(int db, const record_buffer* stored) {
-  const int year = year_of(day_of(stored));
+// The last one, or the last one before the stored check.
+static mlDMA other_of_year(int db, const record_buffer* stored, bool before_it) {
+  const int year = year_of(static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date)));
   const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
-  const record_ptr last =
-      check_before(db, occ_value(stored, py::value::employee, 1), last_day, head_of(stored)->address);
-  return last ? if_of_year(db, head_of(last.get())->address, year) : 0;
+  index_cursor checks(db, py::table, py::index::employee);
+  mlDMA of_other_state = 0;
+  bool counts = !before_it;
+  for (mlDMA at = checks.is(occ_value(stored, py::value::employee, 1)).is(0).from(last_day).last(); at;
+       at = checks.previous()) {
+    const record_ptr check(rcred(db, at));
+    if (year_of(static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date))) != year) break;
+    const bool is_itself = at == head_of(stored)->address;
+    if (counts && !is_itself && text_in(check.get(), py::text::state) == text_in(stored, py::text::state))
+      return at;
+    if (counts && !is_itself && !of_other_state) of_other_state = at;
+    counts |= is_itself;
+  }
+  return of_other_state;
 }
 
-mlDMA former_check_of_year(int db, const record_buffer* stored) {
-  const std::uint16_t day = day_of(stored);
-  index_cursor checks(db, py::table, py::index::employee);
-  mlDMA at = checks.is(occ_value(stored, py::value::employee, 1)).is(0).from(day).last();
-  while (at && at != head_of(stored)->address) at = checks.previous();
-  return at ? if_of_year(db, checks.previous(), year_of(day)) : 0;
-}
+mlDMA last_check_beside(int db, const record_buffer* stored) { return other_of_year(db, stored, false); }
+mlDMA check_before_it(int db, const record_buffer* stored) { return other_of_year(db, stored, true); }
 
 static added_amounts leave_since(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
   added_amounts leave;

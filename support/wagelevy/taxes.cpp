@@ -191,10 +191,10 @@ struct both {
 // The rule of yearly limits: of all wages of the year, those above the limit lie beyond it, in whichever
 // checks they were paid. So a check that replaces a voided one of January is taxed in its place, though the
 // later ones have come to the limit since. Where nothing replaces it, the next check makes up for the wages
-// that these have left to it: all at once where only the employer pays, else for as much again as its own. In
-// a year that is over no other check follows: it does so for four times as much, which still leaves him some
-// pay. When the voided one stands again after that, the next check gives back what was taxed beyond the
-// limit.
+// that these have left to it: all at once where only the employer pays, else for as much again as its own.
+// Where no other check follows, as in a year that is over, it does so for four times as much, which still
+// leaves him some pay. When the voided one stands again after that, the next check gives back what was taxed
+// beyond the limit.
 //
 // Wages of another state use the limit up, too, but only for what is paid here after them.
 struct wages_here {
@@ -221,7 +221,7 @@ wages_here by_limit(std::int64_t limit, const tax_request& request, std::int64_t
 std::int64_t wages_beyond(std::int64_t limit, const tax_request& request, bool employee_pays) {
   constexpr std::int64_t any = 99'999'999'999;
   const std::int64_t of_year = by_limit(limit, request, request.taxable).beyond;
-  const std::int64_t times = request.year_is_over && request.taxable > 0 ? 4 : 1;
+  const std::int64_t times = request.has_no_next && request.taxable > 0 ? 4 : 1;
   const std::int64_t most_made_up =
       employee_pays || request.taxable <= 0 ? times * std::abs(request.taxable) : any;
   const std::int64_t too_much =

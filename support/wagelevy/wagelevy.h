@@ -57,7 +57,7 @@ struct tax_request {
   std::vector<paid_wages> earlier, later;
   char period = 'W';  // how often he is paid: the letter of emp::text::pay_period
   std::uint16_t check_day = 0;
-  bool year_is_over = false;                // no later check makes up for what this one leaves
+  bool has_no_next = false;                 // no later check makes up for what this one leaves
   const record_buffer* employee = nullptr;  // for filing codes, credits and the like; null: "S" without any
 
   // Formulas in a table may use SLOT(n), and hand over their result: by these exports of the paycheck that is

@@ -108,7 +108,7 @@ TEST_F(payroll_taxes, more_may_go_back_than_a_check_owes) {
                        .taxable = 150000,
                        .ytd_wages = 6000000,
                        .ytd_beyond = 1000000,
-                       .year_is_over = true}),
+                       .has_no_next = true}),
             "-3225 2175");
 }
 

@@ -202,6 +202,41 @@ expect @ = Add:)")),
             "");
 }
 
+// Of Dana's 25,000.00 in Iowa, 20,400.00 counted there. Without the first 15,000.00 it is all of the others.
+TEST_F(payday, what_a_voided_check_leaves_to_a_state_is_paid_by_another_one_from_before_the_move) {
+  std::filesystem::create_directories(company.folder / "company.taxes");
+  std::ofstream(company.folder / "company.taxes/NE.tax")
+      << "valid 2026-01-01 2026-12-31\nkind NV\nyearly\nrate 5\nkind SU\nrate 0 3\nlimit 9000\n";
+  EXPECT_EQ(checked(company.play("pass already paid\npass Recompute paycheck | Y\npass settles taxes\n" +
+                                 june + "open PY\nenter DANA\n" + retyped("RT:1", "15,000.00") +
+                                 "press F10\nexpect @ = Add:\nenter DANA\n" + retyped("RT:1", "10,000.00") +
+                                 R"(expect SU:2 = 54.00
+press F10
+expect @ = Add:
+close
+open EMP
+enter DANA
+click Pay
+go TAXSTATE
+press Home Shift+End
+enter NE
+press F10
+expect CODE empty
+close
+open PY
+press F3 F8
+message Void or delete
+answer V
+message Another paycheck of 2026 comes up next
+answer
+expect ST = IA
+expect SU:2 = 100.00
+press F10
+expect @ = Add:
+expect NM empty)")),
+            "");
+}
+
 // Dana may have 66 hours of vacation, and had 64. Her next check has earned the last 2 in place of the void
 // one.
 TEST_F(payday, a_check_that_stands_again_tells_which_leave_goes_over_its_limit) {
@@ -575,7 +610,7 @@ expect GW = 100,000.00
 press F8
 message Void or delete
 answer V
-message last paycheck of 2026 comes up next
+message Another paycheck of 2026 comes up next
 answer
 message Recompute
 answer Y
@@ -625,7 +660,7 @@ expect GW = 100,000.00
 press F8
 message Void or delete
 answer V
-message last paycheck of 2026 comes up next
+message Another paycheck of 2026 comes up next
 answer
 expect GW = 1,000.00
 expect FC:1 = 310.00
