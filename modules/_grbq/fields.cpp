@@ -3,7 +3,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "grbq.h"
-#include "modules/document/line_figures.h"
+#include "modules/seed_sales/seed_figures.h"
 
 namespace {
 
@@ -40,22 +40,28 @@ void open_typed(order_block& m, int line) {
   if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 
-// An amount that was typed tells the price.
+// An amount that was typed tells the price. Emptied, it is that of the typed price, or of the usual one.
 void amount_typed(order_block& m, int line) {
-  if (!m.at.amount.empty(line))
-    give_way(m.at.price, m.at.amount, line);
-  else if (take_back(m.at.price, line) || is_typed_itself(m.at.price, m.at.amount, line))
+  if (m.at.amount.empty(line)) {
+    const bool has_price = take_back(m.at.price, line) || is_typed_itself(m.at.price, m.at.amount, line);
+    if (!has_price) {
+      m.at.price.put("", line);
+      put_usual_price(m, line);
+    }
     return extend_line(m, line);
+  }
+  give_way(m.at.price, m.at.amount, line);
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity)
     m.at.price.put_amount(rounded_product(m.at.amount.number(line), units_in_cent, quantity), line);
   mark_price_of_amount(line_figures_of(m), line);
 }
 
-// Nobody else tells what seed costs: an amount that the clerk has typed stays when its price is emptied.
+// An amount that the clerk has typed stays when its price is emptied.
 void price_typed(order_block& m, int line) {
   const bool goes_by_amount = goes_by_amount_again(line_figures_of(m), line);
-  if (goes_by_amount || (m.at.price.empty(line) && is_typed(m.at.amount, line))) amount_typed(m, line);
+  if (goes_by_amount || (m.at.price.empty(line) && is_typed(m.at.amount, line))) return amount_typed(m, line);
+  if (is_emptied(m.at.price, line)) put_usual_price(m, line);  // who gets it for nothing types 0
 }
 
 void description_typed(order_block& m, int line) {

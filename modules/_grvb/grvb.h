@@ -107,6 +107,7 @@ bool return_commission(const bill_block&, int line);
 // orders.cpp
 int order_field();
 void return_to_order(const bill_block&, int line);  // its variety was mistyped, and is the ordered one again
+amount agreed_price(const bill_block&, int line);   // of the order, as the line counts; 0: it has none
 amount agreed_total(const bill_block&, int line);   // for all that was ordered with it; 0: it has no order
 // The vendor is another one. His own orders come back that their lines had left for a wrong one; about those
 // that aren't his, the clerk is asked.

@@ -9,8 +9,8 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
-#include "modules/document/line_figures.h"
 #include "modules/document/stock_accounts.h"
+#include "modules/seed_sales/seed_figures.h"
 #include "modules/seed_sales/seed_units.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
@@ -57,12 +57,23 @@ void received_typed(bill_block& m, int line) {
   if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
 }
 
-// Nobody else tells what seed costs: an amount that the clerk has typed stays when its price is emptied.
+// Where it was emptied: what the order says, or else what is usual. What only adds to the cost of seed has
+// none.
+void charge_as_usual(const bill_block& m, int line) {
+  if (!m.at.price.empty(line) || !m.own.classes.empty(line)) return;
+  if (const amount agreed = agreed_price(m, line))
+    put_money(m, m.at.price, agreed, line);
+  else
+    put_usual_price(m, line);
+}
+
+// An amount that the clerk has typed stays when its price is emptied.
 void price_typed(bill_block& m, int line) {
   keep_twin(m, m.at.price, line);
   if (goes_by_amount_again(line_figures_of(m), line)) return keep_twin(m, m.at.amount, line);
   if (m.at.price.empty(line) && is_typed(m.at.amount, line)) return;
   clear_money(m, m.at.amount, line);
+  if (is_emptied(m.at.price, line)) charge_as_usual(m, line);  // who gets it for nothing types 0
   if (m.at.price.number(line))
     fill_account(m, line);
   else if (moves_on())
@@ -71,14 +82,15 @@ void price_typed(bill_block& m, int line) {
 
 void amount_typed(bill_block& m, int line) {
   keep_twin(m, m.at.amount, line);
-  const bool is_emptied = m.at.amount.empty(line);
-  if (is_emptied && take_back(m.at.price, line)) return keep_twin(m, m.at.price, line);
-  if (is_emptied && is_typed_itself(m.at.price, m.at.amount, line)) return;
-  if (!is_emptied) {
+  const bool is_empty = m.at.amount.empty(line);
+  if (is_empty && take_back(m.at.price, line)) return keep_twin(m, m.at.price, line);
+  if (is_empty && is_typed_itself(m.at.price, m.at.amount, line)) return;
+  if (!is_empty) {
     fill_account(m, line);
     give_way(m.at.price, m.at.amount, line);
   }
   clear_money(m, m.at.price, line);
+  if (is_emptied(m.at.amount, line)) charge_as_usual(m, line);
 }
 
 // The price follows.
@@ -259,11 +271,12 @@ int quantity_field() {
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
     const conversion stays_his(amount_on_line(line_figures_of(m)), line);
     const amount for_all = owed_for_all(m, line);
+    const bool tells_amount = for_all || (m.at.amount.is_current() && !m.at.amount.empty(line));
     if (follow(m, line)) {
       if (for_all) charge_for_all(m, for_all, line);
       keep_share_as_typed(m, line);
       renew_line(m, line);
-      if (m.at.amount.is_current() || for_all) mark_price_of_amount(line_figures_of(m), line);
+      if (tells_amount) mark_price_of_amount(line_figures_of(m), line);
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);

@@ -353,6 +353,13 @@ bool orders_are_as_taken(bill_block& m) {
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
 }
 
+amount agreed_price(const bill_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
+  const int n = order && m.seed.is_pls.empty(line) ? ordered_line(m, order.get(), line) : 0;
+  const bool is_counted_so = n && m.seed.unit.text(line) == text_in(order.get(), text::unit, n);
+  return is_counted_so ? in_document_currency(m, number_in(order.get(), text::unit_cost, n)) : 0;
+}
+
 amount agreed_total(const bill_block& m, int line) {
   if (m.own.order_line.empty(line)) return 0;
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));

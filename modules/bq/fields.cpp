@@ -7,50 +7,41 @@ namespace {
 
 amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line, quantity_one); }
 
+// What the clerk has told last holds, whatever else is put right on the line.
+void charge_as_told(const bq_block& m, int line) {
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  if (!told.by) return;
+  const bool by_amount = told.by == m.at.amount;
+  if (by_amount && !told.quantity)
+    m.at.price.put("", line);
+  else
+    put_told(m, m.at.price, by_amount ? unit_cost_of(told.figure, told.quantity) : told.figure, line);
+  extend_line(m, line);
+  if (by_amount && ordered(m, line) == told.quantity) put_told(m, m.at.amount, told.figure, line);
+}
+
 // What is still to come follows the order, so that what has come already stays counted.
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  const amount before = quantity_of(current_pws()->before_text),
-               for_all = amount_for_all(line_figures_of(m), line);
+  const amount before = quantity_of(current_pws()->before_text);
   keep_total(m, line, before, m.at.amount.number(line));
   const bool buys = m.at.item.link(line) || m.at.price.number(line);
   if (buys && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
-  if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));
-  m.at.amount.put_number(for_all, line);
-  m.at.price.put_amount(unit_cost_of(for_all, ordered(m, line)), line);
-  mark_price_of_amount(line_figures_of(m), line);
+  extend_line(m, line, total_again(m, line, ordered(m, line)));
+  charge_as_told(m, line);
 }
 
-void price_typed(const bq_block& m, int line) {
+// The cost or the amount. What was emptied is as usual again, and so is the cost that an amount had made.
+void figure_typed(const bq_block& m, int line) {
+  const bool went_by_amount = note_typed_cost(line_figures_of(m), line).by == m.at.amount;
+  if (m.at.amount.is_current() && m.at.amount.empty(line) && went_by_amount) m.at.price.put("", line);
   m.at.agreed_total.put("", line);
   put_usual_price(m, line);
-  if (m.at.price.number(line)) put_usual_quantity(m, m.own.still_open, line);
   extend_line(m, line);
-}
-
-// Whoever takes it away gets that of the cost again. What it had made of that goes, too.
-void amount_typed(const bq_block& m, int line) {
-  if (m.at.amount.empty(line)) {
-    if (was_typed(m.at.amount, line)) {
-      m.at.price.put("", line);
-      take_back(m.at.price, line);
-    }
-    return price_typed(m, line);
-  }
+  charge_as_told(m, line);
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
-  give_way(m.at.price, m.at.amount, line);
-  m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
-  mark_price_of_amount(line_figures_of(m), line);
-}
-
-void cost_typed(const bq_block& m, int line) {
-  if (goes_by_amount_again(line_figures_of(m), line))
-    amount_typed(m, line);
-  else
-    price_typed(m, line);
 }
 
 void description_typed(const bq_block& m, int line) {
@@ -77,10 +68,8 @@ int quantity_field() {
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
   if (typed == m.at.ordered)
     ordered_typed(m, line);
-  else if (typed == m.at.price)
-    cost_typed(m, line);
-  else if (typed == m.at.amount)
-    amount_typed(m, line);
+  else if (typed == m.at.price || typed == m.at.amount)
+    figure_typed(m, line);
   else if (typed == m.at.description)
     description_typed(m, line);
   else if (typed == m.own.still_open)
@@ -97,7 +86,6 @@ int item_field() {
   const marks with = marks_of(m, line);
   const composite_account account = told_account(m, line);
   const amount goods = m.at.amount.number(line);
-  take_price_of_amount(line_figures_of(m), line);
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
   const bool is_another = m.at.item.link(line) != former;
@@ -117,6 +105,7 @@ int item_field() {
   if (keeps_typed) put_told_account(m, line, account);
   const amount as_before = cost_again(m, line, ordered(m, line));
   extend_line(m, line, keeps_typed && !as_before ? goods : as_before);
+  charge_as_told(m, line);
   add_up(m);
   place_purchase_cursor(m, item, line);
   return 0;

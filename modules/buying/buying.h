@@ -43,7 +43,6 @@ struct former_cost {
   mlDMA document;  // 0: a new one
   int line;        // 0: none
   mlDMA item, by;  // by which it was typed over
-  mlDMA first;     // that stood there: what is typed for a wrong one is meant for it, too
   told_price told;
   amount quantity, goods;
   bool is_vendors;     // the price was typed: it is the right item's, too

@@ -166,7 +166,7 @@ static amount price_now(const purchase_block& m, const told_price& told) {
 }
 
 static bool is_noted(const purchase_block& m, const former_cost& before, int line) {
-  return before.document == m.doc_address && before.line == line && before.first;
+  return before.document == m.doc_address && before.line == line && before.item;
 }
 
 // Nobody has typed a price for the item that stands there by mistake.
@@ -181,15 +181,14 @@ static bool is_mistyped(purchase_block& m, int line) {
 
 void note_cost(purchase_block& m, int line, amount quantity, amount goods, bool is_vendors) {
   if (is_mistyped(m, line)) return;
+  const bool is_told = last_told_cost(line_figures_of(m), line).by;  // by the clerk: it stays without a note
   former_cost& before = m.typed_over.of(line);
-  const mlDMA item = m.at.item.link(line),
-              first = is_noted(m, before, line) && before.by == item ? before.first : item;
+  const mlDMA item = m.at.item.link(line);
   before = {.document = m.doc_address,
             .line = line,
             .item = item,
             .by = item,
-            .first = first,
-            .told = price_on(m, line),
+            .told = is_told ? told_price{} : price_on(m, line),
             .quantity = quantity,
             .goods = goods,
             .is_vendors = is_vendors,
@@ -201,8 +200,7 @@ amount cost_again(purchase_block& m, int line, amount quantity) {
   former_cost& before = m.typed_over.of(line);
   before.by = m.at.item.link(line);
   before.brought = price_on(m, line);
-  const bool was_there = before.by == before.item || before.by == before.first;
-  if (!before.told.price || !(was_there || before.is_vendors)) return 0;
+  if (!before.told.price || !(before.by == before.item || before.is_vendors)) return 0;
   // The vendor's own figure stays, too, when the bill turns out to be in another currency.
   const amount price = before.is_vendors ? before.told.price : price_now(m, before.told);
   put_money_or_none(m, m.at.price, price, line);

@@ -1,87 +1,98 @@
 #include "line_figures.h"
+#include <algorithm>
 #include <cstdlib>
 #include "lines.h"
 
-// Before the clerk has typed into the current field.
-static amount stood_in(field quantity, int line) {
-  return quantity_of(quantity.is_current() ? current_pws()->before_text : quantity.text(line).c_str());
+static field counted(const line_figures& f) { return f.charged ? f.charged : f.ordered; }
+
+// By the clerk, or by an order: the 1 that comes with an amount is nobody's.
+static bool is_quantity_told(field quantity, int line) {
+  const amount stands = quantity.quantity(line);
+  if (quantity.is_current() && was_edited()) return stands && *current_pws()->edit_text;
+  return stands && (stands != quantity_one || is_typed(quantity, line));
 }
 
-// By the clerk. Who types 0 hasn't told yet.
-static bool was_told(field quantity, int line) {
-  return stood_in(quantity, line) &&
-         (quantity.is_current() ? was_typed(quantity, line) : is_typed(quantity, line));
+// For how many goods the amount is that is being typed. 0: for all, however many.
+static amount quantity_of_amount(const line_figures& f, int line) {
+  const bool is_told = f.item.link(line) || is_quantity_told(f.ordered, line) ||
+                       (f.charged && is_quantity_told(f.charged, line));
+  return is_told ? counted(f).quantity(line, quantity_one) : 0;
 }
 
-// The 1 that comes with an amount is nobody's. Any other quantity is an order's.
-static bool was_ordered(field ordered, int line) {
-  const amount stood = stood_in(ordered, line);
-  return was_told(ordered, line) || (stood && stood != quantity_one);
+// Of an amount without an item, a part may be shipped of what was ordered.
+static told_cost cost_by(const line_figures& f, const kept_figure& last, int line) {
+  told_cost told{.by = last.at, .figure = last.figure, .quantity = last.quantity};
+  if (last.at != f.amount || f.item.link(line)) return told;
+  const amount now = counted(f).quantity(line, quantity_one), ordered = f.ordered.quantity(line);
+  const bool is_part = f.charged && is_quantity_told(f.ordered, line) && now != ordered;
+  told.is_for_all = !is_part && (!last.quantity || !quantity_of_amount(f, line));
+  if (told.is_for_all) {
+    told.quantity = now;
+    if (now < 0) told.figure = -std::abs(told.figure);
+  } else if (!last.quantity) {
+    told.quantity = ordered;
+  }
+  return told;
 }
 
-// Whoever has typed the amount knew how many it was for.
-static bool is_for_so_many(const line_figures& f, int line) {
-  return (was_ordered(f.ordered, line) && !is_older(f.amount, f.ordered, line)) ||
-         (was_told(f.charged, line) && !is_older(f.amount, f.charged, line));
+static amount figure_in(const line_figures& f, field at, int line) {
+  return at.number(line) - (at == f.amount ? f.freight.number(line) : 0);
 }
 
-field amount_on_line(const line_figures& f) {
-  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
-  return is_deleted || f.price.is_current() ? field{} : f.amount;
+// In the order in which they were typed. From the item on, an amount is for as many as there are by then. A
+// document of an earlier version tells only what stands there.
+static std::vector<kept_figure> figures_told(const line_figures& f, int line) {
+  std::vector<kept_figure> kept = kept_figures(f.price, line);
+  const bool has_item = f.item.link(line);
+  const amount now = counted(f).quantity(line, quantity_one);
+  if (kept.empty())
+    for (const field at : {f.amount, f.price})
+      if (kept.empty() && is_typed(at, line))
+        kept.push_back({at, figure_in(f, at, line), at == f.amount ? now : 0});
+  for (kept_figure& k : kept)
+    if (k.at == f.amount && has_item && !k.quantity) k.quantity = now;
+  return kept;
 }
 
-// Who brings a service back has his money back, whichever sign was typed. Otherwise it is that of the price.
-static amount with_sign_of(field quantity, const line_figures& f, int line) {
-  const amount all = is_typed(f.amount, line) ? f.amount.number(line) : 0, price = f.price.number(line);
-  const bool is_given_back = quantity.quantity(line) < 0 || (price ? price : all) < 0;
-  return is_given_back ? -std::abs(all) : std::abs(all);
+told_cost last_told_cost(const line_figures& f, int line, std::initializer_list<field> among) {
+  std::vector<kept_figure> kept = figures_told(f, line);
+  keep_figures(f.price, kept, line);
+  const bool has_item = f.item.link(line);  // without one, a price level says nothing
+  std::erase_if(kept, [&](const kept_figure& k) {
+    return (k.at == f.level && !has_item) || (among.size() && !std::ranges::count(among, k.at));
+  });
+  return kept.empty() ? told_cost{} : cost_by(f, kept.back(), line);
 }
 
-// The amount waits until a price or a price level that was mistyped beside it is emptied. Another quantity of
-// the item costs as much for each.
-static void follow_with_amount_aside(const line_figures& f, field quantity, int line) {
-  const amount before = *current_pws()->before_text ? stood_in(quantity, line) : quantity_one,
-               now = quantity.quantity(line, quantity_one);
-  if (before && now) rescale_given_up(f.amount, now, before, line);
-}
-
-amount amount_for_all(const line_figures& f, int line) {
+// Whoever empties the price that his amount has made wants the item's own.
+told_cost note_typed_cost(const line_figures& f, int line) {
+  const told_cost before = last_told_cost(f, line);
   const field typed{current_pws()->curprompt};
-  if (typed != f.ordered && typed != f.charged) return 0;
-  if (f.item.link(line)) {
-    follow_with_amount_aside(f, typed, line);
-    return 0;
-  }
-  if (is_typed_itself(f.price, f.amount, line)) return 0;
-  const bool is_part = typed == f.charged && was_ordered(f.ordered, line);
-  const bool is_untold = typed.empty(line) || f.price.empty(line);  // none was told, or 0
-  if (is_untold && !is_part) {
-    take_back(f.amount, line);
-  } else if (is_part || has_given_way(f.amount, line) || is_for_so_many(f, line)) {
-    give_way(f.amount, line);
-    return 0;
-  }
-  return with_sign_of(typed, f, line);
+  const bool tells_cost = std::ranges::count(
+      std::initializer_list<int>{f.price, f.amount, f.level, f.others[0], f.others[1]}, typed);
+  if (!was_edited() || !tells_cost) return before;
+  if (typed == f.level) keep_usual(typed, line);
+  const bool is_emptied = !*current_pws()->edit_text || (typed == f.level && is_usual(typed, line)),
+             forgets_amount = is_emptied && typed == f.price && f.item.link(line) && before.by == f.amount;
+  std::vector<kept_figure> kept = figures_told(f, line);
+  std::erase_if(kept,
+                [&](const kept_figure& k) { return k.at == typed || (k.at == f.amount && forgets_amount); });
+  const bool tells_nothing = is_emptied || (typed == f.amount && !typed.number(line));
+  if (!tells_nothing)
+    kept.push_back({typed, figure_in(f, typed, line), typed == f.amount ? quantity_of_amount(f, line) : 0});
+  keep_figures(f.price, kept, line);
+  if (before.by == f.amount && (typed == f.amount || forgets_amount))
+    for (const field figure : {f.price, f.amount}) forget_typed(figure, line);
+  return before;
 }
 
-// A price that only followed from the amount gives way to the item's own.
-bool goes_by_amount_again(const line_figures& f, int line) {
-  const bool was_mistyped = was_typed(f.price, line) && has_given_way(f.amount, line);
-  give_way(f.amount, f.price, line);
-  return f.price.empty(line) && (was_mistyped || !f.item.link(line)) && take_back(f.amount, line);
+void forget_told_money(const line_figures& f, int line) {
+  std::vector<kept_figure> kept = kept_figures(f.price, line);
+  std::erase_if(kept, [&](const kept_figure& k) { return k.at == f.price || k.at == f.amount; });
+  keep_figures(f.price, kept, line);
 }
 
-void set_amount_aside(const document_block& b, const line_figures& f, int line) {
-  mark_typed(f.amount, line);  // also where it has changed its sign
-  set_aside(f.amount, line);
-  for (const field told : {f.price, f.amount}) clear_money(b, told, line);
-}
-
-void mark_price_of_amount(const line_figures& f, int line) {
-  mark_typed(f.price, line);
-  mark_typed(f.amount, line);
-}
-
-void take_price_of_amount(const line_figures& f, int line) {
-  if (is_typed(f.amount, line) && !is_typed(f.price, line)) mark_price_of_amount(f, line);
+void put_told(const document_block& b, field f, amount told, int line) {
+  put_money(b, f, told, line);
+  renew_mark(f, line);
 }

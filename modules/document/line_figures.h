@@ -1,36 +1,35 @@
-// What a line comes to, on all documents: its quantity, price and amount follow from each other.
+// What a line comes to: its quantity, price and amount follow from each other.
 //
-// - A typed price holds for any quantity, until an amount is typed.
-// - A typed amount tells the price, and another quantity costs as much for each. Where nobody has named an
-//   item or told how many there are, it is for all of them: it holds, however many are typed then. For goods
-//   that come back (a quantity below 0) it is given back.
-// - What was emptied was never typed: what had given way to it is back, for as many goods as there are by
-//   then, or else the usual.
+// A clerk tells it by a price, an amount, a price level, a margin or a discount. What he has typed last, and
+// not emptied since, holds, whatever else is put right on the line.
 //
-//   const conversion stays_his(amount_on_line(f), line);
-//   const amount for_all = amount_for_all(f, line);
-//   ...                                               // the line is charged by its price
-//   if (for_all) ...                                  // but for this, from which the price follows
-//   mark_price_of_amount(f, line);
+//   const told_cost before = note_typed_cost(f, line);  // one of these cells is being typed
+//   ...                                                 // the line costs what is usual
+//   const told_cost told = last_told_cost(f, line);     // but for this
+//
+// - An amount is for as many goods as there were, and others cost as much for each. Where nobody has named an
+//   item or told how many there are, it is for all of them, however many are typed then. For goods that come
+//   back (a quantity below 0) it is given back.
+// - Whoever empties the price that an amount has made wants the item's own.
 #pragma once
 #include "document.h"
 #include "typed.h"
 
 struct line_figures {
   field item, price, amount, ordered;
-  field charged;  // how many of them are shipped, received or still open; a screen may lack it
+  field charged;         // how many of them are shipped or received; a screen may lack it
+  field level = {};      // of prices: the item's follows from it
+  field others[2] = {};  // from which the price or the amount follows, too: a margin, discounts
+  field freight = {};    // its share in the amount, which the goods don't cost
 };
 
-// The amount, while anything is typed that may change it: one that was typed is converted.
-field amount_on_line(const line_figures&);
-// While a quantity is being typed: the amount of however many there are. 0: their price holds.
-amount amount_for_all(const line_figures&, int line);
-// While a price is being typed: the amount gives way. True: the price was a mistake, and the amount is back.
-bool goes_by_amount_again(const line_figures&, int line);
-// None are left on the line: the amount waits for another quantity.
-void set_amount_aside(const document_block&, const line_figures&, int line);
-// The clerk has typed the amount, and that has told the price.
-void mark_price_of_amount(const line_figures&, int line);
-// Before an item is named: it costs what he has told, also where he has typed the amount and emptied the
-// price.
-void take_price_of_amount(const line_figures&, int line);
+struct told_cost {
+  field by;  // 0: nothing
+  amount figure = 0;
+  amount quantity = 0;      // that the amount is for; 0: for as many as are still to be typed
+  bool is_for_all = false;  // however many there are
+};
+told_cost note_typed_cost(const line_figures&, int line);  // gives what has held so far
+told_cost last_told_cost(const line_figures&, int line, std::initializer_list<field> among = {});
+void put_told(const document_block&, field, amount, int line);  // it stands there again
+void forget_told_money(const line_figures&, int line);          // the price and the amount

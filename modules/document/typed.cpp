@@ -97,8 +97,10 @@ std::string as_text(const typed_mark& m) {
 //   <UP=125000    that was typed there, and has given way to a figure beside it
 //   <QF=200:0     likewise, but nobody had typed it
 //   ~QF=200       stood there before anybody typed
+//   !AM=3100:20000  was typed there, for two pieces (kept_figures)
 //   +IN=3         ends the marks that a copy of the line (Ctrl+G) has in common with the original above
-constexpr char emptied_sign = '-', given_up_sign = '<', usual_sign = '~', copied_sign = '+', nobodys[] = "0";
+constexpr char emptied_sign = '-', given_up_sign = '<', usual_sign = '~', told_sign = '!', copied_sign = '+',
+               nobodys[] = "0";
 std::string emptied_label(field f) { return emptied_sign + label_of(f); }
 std::string label_given_up(field f) { return given_up_sign + label_of(f); }
 std::string label_of_usual(field f) { return usual_sign + label_of(f); }
@@ -275,11 +277,6 @@ static std::size_t place_of_mark(const std::string& label, const std::string& ma
   return place == marks.npos ? 0 : place + 1;
 }
 
-bool has_given_way_after(field f, field other, int line) {
-  const std::string marks = marks_beside(f).text(line);
-  return place_of_mark(label_given_up(f), marks) > place_of_mark(label_given_up(other), marks);
-}
-
 bool has_given_way_before(field f, field typed, int line) {
   const std::string marks = marks_beside(f).text(line);
   return has_given_way(f, line) &&
@@ -315,7 +312,7 @@ void give_way(field f, int line) {
 }
 
 // What stands there now is his, and as old as what he had typed.
-static void renew_mark(field f, int line) {
+void renew_mark(field f, int line) {
   const field beside = marks_beside(f);
   std::vector<typed_mark> marks = marks_on(beside, line);
   const auto own = std::ranges::find(marks, label_of(f), &typed_mark::label);
@@ -335,6 +332,41 @@ bool take_back(field f, int line) {
   return true;
 }
 
+// 0: it tells something else, or of another screen's cell.
+static field cell_of_kept(const typed_mark& m) {
+  return m.label[0] == told_sign ? labelled(m.label.c_str() + 1) : field{};
+}
+
+std::vector<kept_figure> kept_figures(field beside, int line) {
+  std::vector<kept_figure> kept;
+  for (const typed_mark& m : marks_on(marks_beside(beside), line))
+    if (const field at = cell_of_kept(m))
+      kept.push_back({at, text_to_int64(m.text.c_str()), text_to_int64(m.home.c_str())});
+  return kept;
+}
+
+// What stands there already keeps its place: whatever a copied line has from the original goes with that.
+void keep_figures(field beside, const std::vector<kept_figure>& kept, int line) {
+  const field at = marks_beside(beside);
+  if (!at) return;
+  std::vector<typed_mark> marks;
+  auto next = kept.begin();
+  for (typed_mark& m : marks_on(at, line)) {
+    const field cell = cell_of_kept(m);
+    if (cell) {
+      if (next == kept.end() || cell != next->at || m.text != std::to_string(next->figure)) continue;
+      m.home = std::to_string(next++->quantity);
+    }
+    marks.push_back(m);
+  }
+  for (; next != kept.end(); ++next) {
+    typed_mark& m = marks.emplace_back(told_sign + label_of(next->at), "");
+    m.text = std::to_string(next->figure);
+    m.home = std::to_string(next->quantity);
+  }
+  put_marks(at, marks, line);
+}
+
 void forget_usual(field f, int line) {
   const field at = marks_beside(f);
   if (at.empty(line)) return;
@@ -351,6 +383,12 @@ void keep_usual(field f, int line) {
   std::vector<typed_mark> marks = marks_in(at.text(line));
   marks.emplace_back(label_of_usual(f), before);
   put_marks(at, marks, line);
+}
+
+bool is_usual(field f, int line) {
+  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const auto usual = std::ranges::find(marks, label_of_usual(f), &typed_mark::label);
+  return usual != marks.end() && usual->text == f.text(line);
 }
 
 bool put_usual_back(field f, int line) {

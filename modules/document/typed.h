@@ -28,6 +28,7 @@ int account_typed_above(field, int line);  // the nearest line where he has type
 bool is_typed_after(field, field other, int line = 1);
 bool is_older(field, field other, int line);  // was typed before it; what stands there may have changed since
 void mark_typed(field, int line = 1);  // an empty one is nobody's
+void renew_mark(field, int line);      // likewise, but it is as old as what he had typed there before
 // Before an order is named on the line: its quantity isn't that one's, though nobody has typed it on a copy.
 void mark_as_own(field ordered, field delivered, int line);
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that
@@ -36,15 +37,23 @@ void give_way(field, field to, int line);
 void set_aside(field, int line);  // likewise, whether or not it was typed
 void give_way(field, int line);  // to whatever changes it from now on: what stands there first is kept
 bool has_given_way(field, int line);
-bool has_given_way_after(field, field other, int line);             // or the other one hasn't
 bool has_given_way_before(field, field typed, int line);            // so that it isn't the cause
 void rescale_given_up(field, amount now, amount before, int line);  // an amount that was for `before` goods
 bool take_back(field, int line);  // false: there was none
 void forget_given_up(field, int line = 1);  // it was the wrong name's, say
+// Cells that tell the same in other words, as the price and the amount of a line do: what was typed into
+// each, as long as nobody has emptied it, in the order in which that was typed.
+struct kept_figure {
+  field at;
+  amount figure, quantity;  // of the goods that it is for
+};
+std::vector<kept_figure> kept_figures(field beside, int line);
+void keep_figures(field beside, const std::vector<kept_figure>&, int line);
 // What nobody had typed, as the quantity that a bill of materials tells, is the usual: by the function of the
 // field that is typed over. It comes back there when that was a mistake, and is emptied.
 void keep_usual(field, int line);
 bool put_usual_back(field, int line);  // false: there was none
+bool is_usual(field, int line);        // stands there again, also where a clerk has typed it
 void forget_usual(field, int line);
 // What would come back there, the usual or what has given way, is another figure now, as for more acres.
 void change_kept(field, int line, const std::function<std::string(const std::string&)>& changed);

@@ -107,13 +107,12 @@ void ordered_typed(nv_block& m, int line) {
 
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  const amount for_all = amount_for_all(line_figures_of(m), line);
-  if (for_all && m.at.shipped.empty(line)) m.at.shipped.put(m.at.ordered.text(line), line);
+  if (m.at.shipped.empty(line) && last_told_cost(line_figures_of(m), line).is_for_all)
+    m.at.shipped.put(m.at.ordered.text(line), line);
   note_agreed_quantity(m, line);
   typed(m, line);
   charge_agreed_quantity(m, line);
-  charge_for_all(m, for_all, line);
+  charge_as_told(m, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------

@@ -89,13 +89,19 @@ void amount_from_price(const nv_block& m, int line) {
   if (has_discount_in_money(m, line)) put_percent(m, line);
 }
 
+told_cost told_price(const nv_block& m, int line) {
+  return last_told_cost(line_figures_of(m), line, {m.at.price, m.at.price_code});
+}
+
 // An amount above the line's worth has made its price, to the cent. That goes when the amount was mistyped.
 void take_back_price_of_amount(const nv_block& m, int line) {
   const amount stood = gross_amount(m, line) - m.at.line_discount.number(line);
   const bool has_made_price =
       !quantity_sold(m, line) || m.at.price.number(line) == price_that_makes(m, stood, line);
-  if (has_typed_amount(m, line) && has_made_price)
-    m.at.price.put_amount(list_price(m, line, ordered_quantity(m, line)), line);
+  if (!has_typed_amount(m, line) || !has_made_price) return;
+  const told_cost own = told_price(m, line);
+  m.at.price.put_amount(own.by == m.at.price ? own.figure : list_price(m, line, ordered_quantity(m, line)),
+                        line);
 }
 
 // Less than the line's worth is a discount; anything else is another price. A gift certificate loses what it
@@ -132,37 +138,60 @@ void take_sale_discount(nv_block& m, int line) {
     m.at.line_percent.put_amount(sale_percent(m, line), line);
 }
 
-// The clerk has emptied it: the price or discount that it had made goes, too.
-void take_amount_back(nv_block& m, int line) {
-  forget_agreed(m, m.at.line_amount, line);
-  const bool has_own_price = !has_given_way_to_level(m, m.at.price, line) && take_back(m.at.price, line);
-  if (!has_own_price) take_back_price_of_amount(m, line);
-  if (has_typed_amount(m, line)) {
-    forget_typed_amount(m, line);
-    mark_agreed(m.at.price, line, has_own_price ? agreed::by_clerk : agreed::no);
-    take_sale_discount(m, line);
-  }
-  amount_from_price(m, line);
-}
-
-// Emptied, it is that of the whole sale again: whoever takes nothing off types 0.
-void take_discount_back(nv_block& m, int line) {
-  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
-  if (has_typed_amount(m, line)) return take_amount_back(m, line);
-  take_sale_discount(m, line);
-  amount_from_price(m, line);
-}
-
 void discount_line(nv_block& m, int line) {
+  if (m.at.price.empty(line)) m.at.line_percent.clear(line);
   if (!takes_discounts(m, line)) return;
   m.at.line_percent.put_amount(sale_percent(m, line), line);
   mark_agreed(m.at.line_percent, line, agreed::no);
   amount_from_percent(m, line);
 }
 
-void discount_typed(nv_block& m, int line, agreed how) {
-  const bool is_of_all = m.at.line_percent.number(line) == sale_percent(m, line);
-  mark_agreed(m.at.line_percent, line, is_of_all ? agreed::no : how);
+// The price or the discount that a typed amount had made goes with it.
+void forget_amount(nv_block& m, int line) {
+  const agreed before = how_agreed(m.at.price, line);
+  forget_typed_amount(m, line);
+  if (m.at.price.is_current() || m.at.price_code.is_current()) return;
+  m.at.price.put("", line);
+  put_usual_price(m, before, line);
+}
+
+void put_told_price(nv_block& m, int line) {
+  const told_cost told = told_price(m, line);
+  if (told.by != m.at.price) return;
+  m.at.price.put_number(told.figure, line);
+  mark_agreed(m.at.price, line);
+}
+
+// The one that the clerk has told for the line last, or else that of the whole sale: whoever takes nothing
+// off types 0.
+void take_told_discount(nv_block& m, int line) {
+  const field percent = m.at.line_percent, money = m.at.line_discount;
+  const told_cost told = last_told_cost(line_figures_of(m), line, {percent, money});
+  for (const field f : {money, percent}) {
+    if (f.is_current() && f.empty(line)) forget_agreed(m, f, line);
+    f.clear(line);
+  }
+  if (told.by) told.by.put_number(told.figure, line);
+  if (told.by == money) {
+    put_percent(m, line);
+    mark_agreed(percent, line, agreed::as_amount);
+    return amount_from_discount(m, line);
+  }
+  if (told.by)
+    mark_agreed(percent, line);
+  else
+    take_sale_discount(m, line);
+  amount_from_price(m, line);
+}
+
+// Without an item, the amount waits for another quantity.
+void charge_told_amount(nv_block& m, const told_cost& told, int line) {
+  const amount sold = quantity_sold(m, line);
+  if ((!sold || !told.quantity) && m.at.item.link(line)) return amount_from_price(m, line);
+  m.at.line_amount.put_amount(sold ? rounded_product(told.figure, sold, told.quantity) : 0, line);
+  if (!sold) return m.at.price.put("", line);
+  price_from_amount(m, line);
+  if (sold != told.quantity) amount_from_discount(m, line);  // the price that it has made is in whole cents
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -220,10 +249,9 @@ void put_ordered_as_shipped(nv_block& m, int line) {
 void new_price_typed(nv_block& m, int line) {
   const agreed before = how_agreed(m.at.price, line);
   forget_typed_amount(m, line);
+  if (m.at.price.empty(line)) forget_agreed(m, m.at.price, line);
   mark_agreed(m.at.price, line);
-  if (!m.at.price.empty(line)) return;
-  forget_agreed(m, m.at.price, line);
-  put_usual_price(m, before, line);
+  if (m.at.price.empty(line)) put_usual_price(m, before, line);
 }
 
 void quantity_typed(nv_block& m, int line) {
@@ -235,8 +263,6 @@ void quantity_typed(nv_block& m, int line) {
   tell_lacking_marks(m, line);
 }
 
-bool is_current_and_empty(field f, int line) { return f.is_current() && f.empty(line); }
-
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
   const sale_fields& at = m.at;
@@ -246,40 +272,31 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   const line_figures figures = line_figures_of(m);
-  const conversion stays_his(amount_on_line(figures), line);
-  const amount for_all = amount_for_all(figures, line);
-  bool goes_by_amount = at.price.is_current() && goes_by_amount_again(figures, line);
-  if (at.price.is_current() && !goes_by_amount) new_price_typed(m, line);
+  const bool went_by_amount = note_typed_cost(figures, line).by == at.line_amount;
+  if (at.price.is_current()) new_price_typed(m, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) quantity_typed(m, line);
   if (at.price_code.is_current()) {
-    const bool busy = std::exchange(m.line_busy, true), waits = has_given_way(at.line_amount, line);
+    const bool busy = std::exchange(m.line_busy, true);
     price_code_typed(m, line);
-    goes_by_amount = waits && !has_given_way(at.line_amount, line);
     m.line_busy = busy;
+    put_told_price(m, line);
   }
   if (is_charged_with_kit(m, line)) {
     for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
-  } else if (is_current_and_empty(at.line_amount, line)) {
-    take_amount_back(m, line);
-  } else if (for_all && !quantity_sold(m, line)) {
-    at.line_amount.put_number(for_all, line);
-    set_amount_aside(m, figures, line);
-  } else if (at.line_amount.is_current() || goes_by_amount || for_all) {
-    if (for_all) at.line_amount.put_number(for_all, line);
-    give_way(at.price, at.line_amount, line);
-    price_from_amount(m, line);
-  } else if (is_current_and_empty(m.at.line_discount, line) ||
-             is_current_and_empty(m.at.line_percent, line)) {
-    take_discount_back(m, line);
-  } else if (m.at.line_discount.is_current()) {
-    put_percent(m, line);
-    discount_typed(m, line, agreed::as_amount);
-    amount_from_discount(m, line);
-  } else if (m.at.line_percent.is_current()) {
-    discount_typed(m, line, agreed::by_clerk);
-    amount_from_percent(m, line);
-  } else if (!at.description.is_current() && !at.taxable.is_current()) {
+    return true;
+  }
+  if (at.description.is_current() || at.taxable.is_current()) return true;
+  const told_cost told = last_told_cost(figures, line);
+  const bool tells_discount = at.line_discount.is_current() || at.line_percent.is_current();
+  if (told.by == at.line_amount) {
+    charge_told_amount(m, told, line);
+  } else if (went_by_amount || tells_discount || at.line_amount.is_current()) {
+    if (at.line_amount.is_current()) forget_agreed(m, at.line_amount, line);
+    if (went_by_amount) forget_amount(m, line);
+    put_told_price(m, line);
+    take_told_discount(m, line);
+  } else {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
     amount_from_price(m, line);
     if (!at.price.is_current()) charge_agreed_quantity(m, line);

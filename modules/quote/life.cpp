@@ -23,6 +23,7 @@ constexpr known_label<sale_fields> of_sales[] = {
     {"QO",  &s::ordered},
     {"UC",  &s::cost},
     {"LP",  &s::line_amount},
+    {"PP",  &s::margin},
     {"KT",  &s::kit},
     {"KP",  &s::component_price},
 
@@ -35,7 +36,6 @@ constexpr known_label<quote_fields> of_quotations[] = {
     {"NC",  &quote_fields::next_contact, optional},
     {"PH",  &quote_fields::phone,        optional},
     {"KO",  &quote_fields::documents,    optional},
-    {"PP",  &quote_fields::margin},
     {"TP",  &quote_fields::total_margin},
 };
 constexpr auto all_labels = labels_of(sale_labels, of_sales, of_quotations);

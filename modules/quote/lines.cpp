@@ -1,6 +1,6 @@
 // The lines of a quotation, their costs and margins.
 #include "customhooks/customhooks.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "quote.h"
 
 constexpr amount whole = 10000;  // of a margin, in hundredths of a percent
@@ -26,7 +26,7 @@ void add_up_quotation(document_block& b) {
     const amount price = m.at.price.number(line);
     if (role_of(m, line) == kit_role::kit) m.at.cost.put("", line);
     const bool has_own = price || !m.at.cost.empty(line);
-    m.own.margin.put(has_own && !m.at.price.empty(line) ? margin_text(price, unit_cost(m, line)) : "", line);
+    m.at.margin.put(has_own && !m.at.price.empty(line) ? margin_text(price, unit_cost(m, line)) : "", line);
     cost += wide_amount{m.at.cost.number(line)} * m.at.ordered.quantity(line, quantity_one);
   }
   const amount subtotal = m.at.total.number() - m.at.tax.number();
@@ -52,12 +52,9 @@ static void price_by_cost(quote_block& m, amount share, int line) {
 }
 
 // The margin was emptied: the price is the one that was typed before it, or since, or else the usual one.
-static void price_without_margin(quote_block& m, int line) {
-  const field margin = m.own.margin;
-  const bool has_made_price = margin.link(line) || was_typed(margin, line);
-  margin.put_link(0, line);
-  if (role_of(m, line) != kit_role::none || is_typed_after(m.at.price, margin, line)) return;
-  if (has_made_price && take_price_back(m, line)) return settle_order_line(m, line);
+static void price_without_margin(quote_block& m, bool has_made_price, int line) {
+  m.at.margin.put_link(0, line);
+  if (role_of(m, line) != kit_role::none || charge_as_told(m, line)) return;
   if (m.at.item.link(line)) return price_again(m, line);
   if (!has_made_price) return;
   m.at.price.put("", line);
@@ -68,17 +65,17 @@ static void price_without_margin(quote_block& m, int line) {
 // no price.
 static void margin_typed(quote_block& m, int line) {
   const kit_role role = role_of(m, line);
-  if (m.own.margin.empty(line)) {
-    price_without_margin(m, line);
+  const told_cost before = note_typed_cost(line_figures_of(m), line);
+  if (m.at.margin.empty(line)) {
+    price_without_margin(m, before.by == m.at.margin, line);
     return add_up_quotation(m);
   }
-  give_way(m.at.price, m.own.margin, line);
   if (role == kit_role::included) return add_up_quotation(m);
   const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
   const amount cost = unit_cost(m, line), price = prices.number(line);
-  const amount rest = whole - m.own.margin.number(line);
+  const amount rest = whole - m.at.margin.number(line);
   const bool can_hold = rest > 0 && (cost || price);
-  m.own.margin.put_link(can_hold ? rest : 0, line);
+  m.at.margin.put_link(can_hold ? rest : 0, line);
   if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
     mark_cost_typed(m, m.at.item.link(line) != 0, line);
@@ -92,9 +89,9 @@ static void margin_typed(quote_block& m, int line) {
 // The value of its field is what it leaves to the cost, for it is shown as it comes out in whole cents. A
 // filed quotation only knows what is shown.
 static amount share_of_cost(const quote_block& m, int line) {
-  const auto share = static_cast<amount>(m.own.margin.link(line));
-  const bool is_filed_so = m.doc_address && !share && is_typed(m.own.margin, line);
-  return is_filed_so ? whole - m.own.margin.number(line) : share;
+  const auto share = static_cast<amount>(m.at.margin.link(line));
+  const bool is_filed_so = m.doc_address && !share && is_typed(m.at.margin, line);
+  return is_filed_so ? whole - m.at.margin.number(line) : share;
 }
 
 static void keep_typed_margin(quote_block& m, amount share, int line) {
@@ -103,13 +100,13 @@ static void keep_typed_margin(quote_block& m, amount share, int line) {
     price_by_cost(m, share, line);
   else
     price_again(m, line);
-  m.own.margin.put_link(share, line);
-  mark_typed(m.own.margin, line);
+  m.at.margin.put_link(share, line);
+  mark_typed(m.at.margin, line);
 }
 
 static void forget_typed_margin(const quote_block& m, int line) {
   if (was_edited() && (m.at.price.is_current() || m.at.price_code.is_current() || m.at.cost.is_current()))
-    m.own.margin.put_link(0, line);
+    m.at.margin.put_link(0, line);
 }
 
 // Another quantity may come from goods that have cost otherwise.
@@ -124,7 +121,7 @@ int quantity_field() {
   const int line = current_pws()->curline;
   if (m.at.ordered.is_current() && was_edited()) {
     quantity_typed(m, line);
-  } else if (!m.own.margin.is_current()) {
+  } else if (!m.at.margin.is_current()) {
     forget_typed_margin(m, line);
     follow_column(m);
   } else if (was_edited() && may_change(m)) {

@@ -6,7 +6,7 @@
 #include "modules/selling/orders.h"
 
 struct quote_fields {
-  field last_day, next_contact, phone, documents, margin, total_margin;
+  field last_day, next_contact, phone, documents, total_margin;
 };
 struct quote_block : sale_block {
   quote_fields own;

@@ -9,10 +9,10 @@
 #include <map>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
-#include "modules/document/line_figures.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
+#include "seed_figures.h"
 #include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 

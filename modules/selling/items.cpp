@@ -51,7 +51,6 @@ static void take_item_off(sale_block& m, int line) {
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
   PWS* task = current_pws();
-  take_price_of_amount(line_figures_of(m), line);
   if (m.at.item.link(line)) note_agreed(m, line);
   found_item found;
   marks& of = found.of;
@@ -87,22 +86,6 @@ bool has_one_price(const sale_block& m, int line) {
   return role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included);
 }
 
-// The clerk has typed what it costs before he named it: the price, or the amount that it follows from. At the
-// till a supervisor has allowed that, and not for these goods.
-static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
-  const bool at_till = m.at.line_discount;
-  if (at_till || !own.has(m.at.price) || !has_one_price(m, line)) return;
-  own.put(line);
-  const amount typed = own.has(m.at.line_amount) ? m.at.line_amount.number(line) : 0;
-  mark_agreed(m.at.price, line);
-  m.special_price = false;
-  m.rule_discount = 0;
-  settle_line(m, line);
-  if (!typed) return;
-  put_money(m, m.at.line_amount, typed, line);
-  mark_price_of_amount(line_figures_of(m), line);
-}
-
 int take_item(sale_block& m, const found_item& found, int line) {
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
@@ -116,9 +99,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);
   const typed_cells words({m.at.description}, line);
-  const bool is_named_first = !m.at.item.link(line);
-  const typed_cells price(is_named_first ? std::vector{m.at.price, m.at.line_amount} : std::vector<field>{},
-                          line);
+  const bool at_till = m.at.line_discount, is_another = m.at.item.link(line) != found.address;
+  if (at_till && is_another) forget_told_money(line_figures_of(m), line);
   int last;
   {
     const accounts_of_line accounts(m, line);
@@ -126,7 +108,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
     last = price_item(m, found.item, line);
   }
   words.put(line);
-  keep_own_price(m, price, line);
+  charge_as_told(m, line);
   tell_special_price(m, line);
   return last;
 }

@@ -96,17 +96,21 @@ amount amount_by_price(const sale_block& m, int line) {
   return rounded_product(price_in_record(m, price), quantity, units_in_cent);
 }
 
+amount price_of_amount(const sale_block& m, amount total, amount quantity) {
+  const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
+  return figure(total, units_in_cent / units_in_shown_price(m), quantity);
+}
+
 // An amount that stands is kept and the price follows it; whoever wants it the other way empties it first. A
 // price that gives this very amount stays as it is.
 void calculate_line(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  const auto figure = m.sale->prices.rounded ? rounded_product : scaled_product;
   const amount quantity = charged_quantity(m, line), standing = at.line_amount.number(line),
                by_price = amount_by_price(m, line);
   if (!standing || !quantity)
     put_money_or_none(m, at.line_amount, by_price, line);
   else if (standing != by_price)
-    put_money(m, at.price, figure(standing, units_in_cent / units_in_shown_price(m), quantity), line);
+    put_money(m, at.price, price_of_amount(m, standing, quantity), line);
   if (!at.line_amount.empty(line) && at.taxable.empty(line)) mark_taxed(m, line);
 }
 

@@ -33,8 +33,6 @@ void settle_order_line(sale_block& m, int line) {
 // What is still to be shipped changes by as much as is ordered.
 static void ordered_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  const amount for_all = amount_for_all(line_figures_of(m), line);
   const bool sells = at.item.link(line) || at.price.number(line);
   if (sells && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);
@@ -45,7 +43,7 @@ static void ordered_typed(sale_block& m, int line) {
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
   charge_agreed_quantity(m, line);
-  charge_for_all(m, for_all, line);
+  charge_as_told(m, line);
 }
 
 static void open_typed(sale_block& m, int line) {

@@ -30,6 +30,7 @@ struct sale_fields {
   field item, description, price_code, price, line_amount, taxable, kit, component_price, cost, sales_account,
       cost_account, stock_account;
   field line_discount, line_percent;  // at the till
+  field margin;                       // of a quotation
   field columns[10];  // free; the first takes pallet tags
 
   field subtotal, tax_rate, tax, total, receivable_account;
@@ -253,7 +254,7 @@ void charge_agreed_quantity(sale_block&, int line);
 void store_agreed_totals(const sale_block&, record_buffer*, int field);
 void recall_agreed_totals(sale_block&, int field);
 void note_agreed_code(sale_block&, int line);
-void charge_agreed_code(sale_block&, int line);
+bool charge_agreed_code(sale_block&, int line);  // false: there was none
 // While a wrong code stands there, the clerk empties the price or tax mark that he had typed before it.
 void forget_agreed(sale_block&, field emptied, int line);
 // `former` is what the item has replaced, as former_item tells. What nobody has noted costs what the order or
@@ -287,15 +288,14 @@ void forget_typed_amount(const sale_block&, int line);
 void price_typed(sale_block&, int line);
 // Where the price was emptied. `before`: how that was agreed on.
 void put_usual_price(sale_block&, agreed before, int line);
-// The price that the clerk had typed before something else changed it (typed.h). False: there was none.
-bool take_price_back(sale_block&, int line);
-bool has_given_way_to_level(const sale_block&, field told, int line);  // a price or amount typed before that
 // A price that includes the components of a kit, or a line's own. Others are added up.
 bool has_one_price(const sale_block&, int line);
 void amount_typed(sale_block&, int line);
 line_figures line_figures_of(const sale_block&);
 void take_charged(line_figures&, field shipped);             // which is the only quantity at a till
-void charge_for_all(sale_block&, amount for_all, int line);  // 0: the line goes by its price
+// True: a price or an amount, and the line has to be added up.
+bool charge_as_told(sale_block&, int line);
+amount price_of_amount(const sale_block&, amount total, amount quantity);
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
 void taxable_typed(sale_block&, int line);

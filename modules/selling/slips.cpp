@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "accounts.h"
-#include "modules/document/typed.h"
+#include "modules/document/line_figures.h"
 #include "orders.h"
 #include "selling.h"
 #include "tables/inventory.h"
@@ -243,6 +243,15 @@ static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
   }
 }
 
+// What the clerk has typed on the line holds, also where he did so beside a wrong item. At the till a price
+// is allowed for certain goods, which the note knows.
+static bool has_told_cost(const sale_block& m, int line) {
+  const told_cost told =
+      last_told_cost(line_figures_of(m), line, {m.at.price, m.at.line_amount, m.at.price_code});
+  const bool at_till = m.at.line_discount;
+  return told.by && has_one_price(m, line) && (!at_till || told.by == m.at.price_code);
+}
+
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   agreed_line* const note = note_of(m, line);
   if (!note || (former != note->since && former != refused_item)) return false;
@@ -257,6 +266,7 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
     put_money(m, m.at.cost, *note->cost, line);
     mark_cost_typed(m, true, line);
   }
+  if (has_told_cost(m, line)) return true;
   if (!follows_list(m, *note, line)) put_noted_price(m, *note, line);
   charge_typed_total(m, *note, line);
   return true;
@@ -279,6 +289,10 @@ static void forget_price(agreed_line& note) {
 void forget_agreed(sale_block& m, field emptied, int line) {
   agreed_line* const note = note_of(m, line);
   const bool is_of_other_item = note && note->item != m.at.item.link(line);
+  if (note && (emptied == m.at.line_discount || emptied == m.at.line_percent)) {
+    note->total = note->discount = note->percent = 0;
+    return;
+  }
   if (is_of_other_item && emptied != m.at.taxable) forget_price(*note);
   if (!note || !awaits_code(m, *note, line)) return;
   if (emptied == m.at.taxable)
@@ -287,17 +301,19 @@ void forget_agreed(sale_block& m, field emptied, int line) {
     note->line = 0;
 }
 
-void charge_agreed_code(sale_block& m, int line) {
+bool charge_agreed_code(sale_block& m, int line) {
   const agreed_line* const note = note_of(m, line);
-  if (note && has_code_of(m, *note, line)) charge_as_noted(m, m.at.item.link(line), line);
+  return note && has_code_of(m, *note, line) && charge_as_noted(m, m.at.item.link(line), line);
 }
 
 bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   if (!former) return has_typed_total(m, line);  // that was typed before the item
   put_accounts_and_words(m, line);
-  const bool is_charged = charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line);
+  const mlDMA before = former == m.at.item.link(line) ? refused_item : former;  // it is named once more
+  const bool is_charged = charge_as_noted(m, former, line) ||
+                          (!has_told_cost(m, line) && charge_agreed_price(m, order, before, line));
   if (is_charged) take_agreed_terms(m, order, former, line);
-  return is_charged;
+  return charge_as_told(m, line) || is_charged;
 }
 
 // A stored document keeps its prices; on a new one what the clerk has typed stays. Another customer has

@@ -61,7 +61,10 @@ bool has_typed_amount(const sale_block& m, int line) {
 
 void forget_typed_amount(const sale_block& m, int line) {
   if (!has_typed_amount(m, line)) return;
-  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
+  const field off[] = {m.at.line_discount, m.at.line_percent};
+  for (const field f : off) f.clear(line);
+  const told_cost told = last_told_cost(line_figures_of(m), line, {off[0], off[1]});
+  told.by.put_number(told.figure, line);
 }
 
 // The kit costs what its components do.
@@ -78,8 +81,7 @@ void put_usual_price(sale_block& m, agreed before, int line) {
   const bool was_sum = role == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up;
   if (was_sum || (role != kit_role::none && role != kit_role::kit)) return;
   mark_agreed(m.at.price, line, before == agreed::as_category ? before : agreed::no);
-  const bool has_typed_level = how_agreed(m.at.price_code, line) == agreed::by_clerk;
-  if (!has_typed_level && m.sale->made_from &&
+  if (!last_told_cost(line_figures_of(m), line, {m.at.price_code}).by && m.sale->made_from &&
       charge_agreed_price(m, m.sale->made_from(m).link(), refused_item, line))
     return;
   if (const amount usual = list_price(m, line, ordered_quantity(m, line)))
@@ -88,11 +90,7 @@ void put_usual_price(sale_block& m, agreed before, int line) {
 
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  const bool goes_by_level = has_given_way_to_level(m, at.line_amount, line);
-  if (was_edited() && !goes_by_level && goes_by_amount_again(line_figures_of(m), line)) {
-    count_as_one(m, line);
-    return amount_typed(m, line);
-  }
+  note_typed_cost(line_figures_of(m), line);
   const agreed before = how_agreed(at.price, line);
   if (was_edited() && at.price.empty(line)) forget_agreed(m, at.price, line);
   if (was_edited()) mark_agreed(at.price, line);
@@ -115,31 +113,20 @@ void price_typed(sale_block& m, int line) {
     settle_line(m, line);
   else
     calculate_line(m, line);
+  charge_as_told(m, line);
   follow_price_with_cost(m, line);
 }
 
-bool take_price_back(sale_block& m, int line) {
-  if (!take_back(m.at.price, line)) return false;
-  keep_twin(m, m.at.price, line);
-  mark_agreed(m.at.price, line);
-  return true;
-}
-
-bool has_given_way_to_level(const sale_block& m, field told, int line) {
-  return m.at.item.link(line) && has_given_way_before(told, m.at.price_code, line);
-}
-
-// An amount that is emptied follows from the price again. What it had made of that goes, too.
-static void forget_price_of_amount(sale_block& m, int line) {
-  if (was_edited()) forget_agreed(m, m.at.line_amount, line);
-  if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
+// An amount that was emptied had made it.
+static void forget_price(sale_block& m, int line) {
+  if (!has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  if (has_given_way_to_level(m, m.at.price, line) || !take_price_back(m, line))
-    put_usual_price(m, before, line);
+  put_usual_price(m, before, line);
 }
 
 void amount_typed(sale_block& m, int line) {
+  const told_cost before = note_typed_cost(line_figures_of(m), line);
   keep_twin(m, m.at.line_amount, line);
   if (role_of(m, line) == kit_role::rolled_up) {
     const amount typed = m.at.line_amount.number(line), quantity = charged_quantity(m, line);
@@ -148,20 +135,24 @@ void amount_typed(sale_block& m, int line) {
     return;
   }
   const bool is_emptied = m.at.line_amount.empty(line);
-  if (is_emptied)
-    forget_price_of_amount(m, line);
-  else
-    put_default_account(m, line);
-  if (!is_emptied) give_way(m.at.price, m.at.line_amount, line);
-  const bool waits = !is_emptied && !m.at.item.link(line) && !charged_quantity(m, line);  // for a quantity
-  if (waits) return set_amount_aside(m, line_figures_of(m), line);
+  if (!is_emptied) put_default_account(m, line);
+  if (is_emptied && was_edited()) {
+    forget_agreed(m, m.at.line_amount, line);
+    if (before.by == m.at.line_amount) forget_price(m, line);
+  }
   calculate_line(m, line);
   if (was_edited() && !is_emptied) mark_agreed(m.at.price, line);
+  charge_as_told(m, line);
   follow_price_with_cost(m, line);
 }
 
 line_figures line_figures_of(const sale_block& m) {
-  line_figures f{.item = m.at.item, .price = m.at.price, .amount = m.at.line_amount, .ordered = m.at.ordered};
+  line_figures f{.item = m.at.item,
+                 .price = m.at.price,
+                 .amount = m.at.line_amount,
+                 .ordered = m.at.ordered,
+                 .level = m.at.price_code,
+                 .others = {m.at.margin ? m.at.margin : m.at.line_percent, m.at.line_discount}};
   if (m.sale->charged == &sale_fields::shipped) take_charged(f, m.at.shipped);
   return f;
 }
@@ -170,38 +161,31 @@ void take_charged(line_figures& f, field shipped) {
   (is_entered(f.ordered) ? f.charged : f.ordered) = shipped;
 }
 
-void charge_for_all(sale_block& m, amount for_all, int line) {
-  if (!for_all) return;
-  put_money(m, m.at.line_amount, for_all, line);
-  if (!charged_quantity(m, line)) return set_amount_aside(m, line_figures_of(m), line);
-  count_as_one(m, line);
-  calculate_line(m, line);
-  mark_agreed(m.at.price, line);
-  mark_price_of_amount(line_figures_of(m), line);
-}
-
-// Another price level takes the place of what the clerk has told: the price, or the amount from which that
-// follows.
-static void give_way_to_code(const sale_block& m, int line) {
-  const bool goes_by_amount =
-      is_typed(m.at.line_amount, line) && !is_typed_itself(m.at.price, m.at.line_amount, line);
-  if (m.at.item.link(line)) give_way(goes_by_amount ? m.at.line_amount : m.at.price, m.at.price_code, line);
-}
-
-// The level was a mistake.
-static void take_told_back(sale_block& m, int line) {
-  if (!m.at.item.link(line)) return;
-  if (has_given_way_after(m.at.line_amount, m.at.price, line)) {
-    take_back(m.at.line_amount, line);
-    const bool at_till = m.at.line_discount;
-    if (at_till) return;  // which makes a discount of it
-    keep_twin(m, m.at.line_amount, line);
-    calculate_line(m, line);
-    mark_agreed(m.at.price, line);
-    mark_price_of_amount(line_figures_of(m), line);
-  } else if (take_price_back(m, line)) {
-    settle_line(m, line);
+// What the clerk has told last holds, whatever else is put right on the line. At the till a supervisor has
+// allowed it, and not for other goods.
+bool charge_as_told(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  const bool at_till = at.line_discount, by_amount = told.by == at.line_amount;
+  if (!told.by || at_till || !has_one_price(m, line) || (!by_amount && told.by != at.price)) return false;
+  const amount charged = charged_quantity(m, line);
+  if (by_amount && !told.quantity && at.item.link(line)) return false;  // none are shipped yet
+  if (by_amount && !charged && !at.item.link(line)) {                   // it waits for another quantity
+    for (const field figure : {at.price, at.line_amount}) clear_money(m, figure, line);
+    return true;
   }
+  const amount price = by_amount ? price_of_amount(m, told.figure, told.quantity) : told.figure;
+  put_money(m, at.price, price, line);
+  if (!has_typed_price(m, line)) mark_agreed(at.price, line);
+  if (by_amount && charged == told.quantity) {
+    put_told(m, at.line_amount, told.figure, line);
+  } else if (at.line_amount.number(line) != amount_by_price(m, line)) {
+    clear_money(m, at.line_amount, line);
+  }
+  calculate_line(m, line);
+  m.special_price = false;
+  m.rule_discount = 0;
+  return true;
 }
 
 void description_typed(sale_block& m, int line) {
@@ -213,18 +197,23 @@ void description_typed(sale_block& m, int line) {
   calculate_line(m, line);
 }
 
+// Without a level of its own, the line costs what was agreed on, or as an order says.
 void price_code_typed(sale_block& m, int line) {
-  const bool is_another = m.at.price_code.is_current() && was_edited();
+  const field level = m.at.price_code;
+  const bool is_another = level.is_current() && was_edited();
   if (is_another) {
+    note_typed_cost(line_figures_of(m), line);
     note_agreed_code(m, line);
-    give_way_to_code(m, line);
     forget_typed_amount(m, line);
-    mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
   }
-  price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
-  if (is_another) charge_agreed_code(m, line);
-  const bool is_emptied = !*current_pws()->edit_text;  // the usual code may stand there by now
-  if (is_another && is_emptied) take_told_back(m, line);
+  const bool is_told = !level.empty(line) && !is_usual(level, line);
+  if (is_another) mark_agreed(level, line, is_told ? agreed::by_clerk : agreed::no);
+  price_by_code(m, line, is_another ? current_pws()->before_text : level.text(line));
+  if (is_another && !charge_agreed_code(m, line) && !is_told) {
+    put_usual_price(m, how_agreed(m.at.price, line), line);
+    settle_line(m, line);
+  }
+  charge_as_told(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }

@@ -24,36 +24,48 @@ void renew_price(const vb_block& m, int line) {
   put_money_or_none(m, m.at.price, price, line);
 }
 
+line_figures told_on(const vb_block& m) {
+  line_figures f = line_figures_of(m, m.own.received);
+  f.freight = m.own.freight_share;
+  return f;
+}
+
+// What the clerk has told last of the cost holds, whatever else is put right on the line. Of goods that are
+// billed before any have come only the amount is known.
+void charge_as_told(const vb_block& m, int line) {
+  const told_cost told = last_told_cost(told_on(m), line);
+  if (!told.by) return;
+  const bool by_amount = told.by == m.at.amount;
+  const amount quantity = line_quantity(m, line);
+  if (by_amount && !told.quantity)
+    clear_money(m, m.at.price, line);
+  else
+    put_told(m, m.at.price,
+             by_amount ? scaled_product(told.figure, units_in_cent, told.quantity) : told.figure, line);
+  if (by_amount && quantity == told.quantity)
+    put_told(m, m.at.amount, told.figure + m.own.freight_share.number(line), line);
+  else
+    renew_amount(m, line);
+}
+
 job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin}; }
 
 // One function for each column ------------------------------------------------------------------------------
 
-// The price follows from an amount that is for all of them.
-void take_quantity(const vb_block& m, int line, amount for_all) {
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  renew_amount(m, line);
-  if (!for_all) return;
-  put_usual_quantity(m, m.own.received, line);
-  if (m.own.received.empty(line)) m.own.received.put(m.at.ordered.text(line), line);
-  put_money(m, m.at.amount, for_all, line);
-  renew_price(m, line);
-  mark_price_of_amount(line_figures_of(m), line);
-}
-
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const amount for_all = amount_for_all(line_figures_of(m, m.own.received), line);
   keep_total(m, line, line_quantity(m, line), goods_on(m, line));
   tidy_quantity(m.at.ordered, line);
   m.own.received.put(m.at.ordered.text(line), line);
-  take_quantity(m, line, for_all);
+  renew_amount(m, line);
+  charge_as_told(m, line);
 }
 
 void received_typed(vb_block& m, int line) {
-  const amount for_all = amount_for_all(line_figures_of(m, m.own.received), line);
   keep_total(m, line, quantity_of(current_pws()->before_text), goods_on(m, line));
   tidy_quantity(m.own.received, line);
-  take_quantity(m, line, for_all);
+  renew_amount(m, line);
+  charge_as_told(m, line);
 }
 
 // Where the price was emptied: what the order says, or else what is usual.
@@ -63,37 +75,33 @@ void charge_as_usual(const vb_block& m, int line) {
   put_usual_price(m, line);
 }
 
-// An amount that was typed goes with what it had made of the price.
-void forget_amount(const vb_block& m, int line) {
-  if (!was_typed(m.at.amount, line)) return;
-  m.at.agreed_total.put("", line);
-  clear_money(m, m.at.price, line);
-  if (take_back(m.at.price, line))
-    keep_twin(m, m.at.price, line);
-  else
-    charge_as_usual(m, line);
-}
-
 // Whoever takes it away gets that of the price again. Free goods have a price of 0.
 void amount_typed(vb_block& m, int line) {
+  const bool went_by_amount = note_typed_cost(told_on(m), line).by == m.at.amount;
   keep_twin(m, m.at.amount, line);
-  if (m.at.amount.empty(line)) forget_amount(m, line);
-  if (!m.at.amount.number(line)) return renew_amount(m, line);
-  put_usual_quantity(m, m.own.received, line);
-  put_default_account(m, line);
-  give_way(m.at.price, m.at.amount, line);
-  renew_price(m, line);
-  mark_price_of_amount(line_figures_of(m), line);
+  if (m.at.amount.empty(line) && went_by_amount) {
+    m.at.agreed_total.put("", line);
+    clear_money(m, m.at.price, line);
+    charge_as_usual(m, line);
+  }
+  if (m.at.amount.number(line)) {
+    put_usual_quantity(m, m.own.received, line);
+    put_default_account(m, line);
+  } else {
+    renew_amount(m, line);
+  }
+  charge_as_told(m, line);
 }
 
 void price_typed(vb_block& m, int line) {
+  note_typed_cost(told_on(m), line);
   keep_twin(m, m.at.price, line);
-  if (goes_by_amount_again(line_figures_of(m), line)) return amount_typed(m, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   const bool is_told = m.at.price.number(line);
   charge_as_usual(m, line);
   renew_amount(m, line);
+  charge_as_told(m, line);
   if (is_told) {
     put_usual_quantity(m, m.own.received, line);
     put_default_account(m, line);
@@ -248,6 +256,7 @@ static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_ano
   const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);
   if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);
+  charge_as_told(m, line);
   take_job_accounts(m, item.get(), line);
 }
 

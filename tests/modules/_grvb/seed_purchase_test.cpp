@@ -207,12 +207,12 @@ TEST_F(seed_buyer, gets_as_much_pure_live_seed_after_an_inoculant_was_named_by_m
             "");
 }
 
-// 444.00 for 300 pounds had told a price, of which 200 have made 296.00.
-TEST_F(seed_buyer, keeps_no_price_of_an_amount_that_was_filed_by_mistake_and_is_emptied) {
+// 444.00 for 300 pounds had told a price, of which 200 have made 296.00. They should cost 2.15.
+TEST_F(seed_buyer, owes_the_usual_price_again_when_an_amount_that_was_filed_by_mistake_is_emptied) {
   const auto mistyped = [](const char* begun, const std::string& amount) {
     return "open " + std::string(begun) + "\ngo " + amount + ":1\nenter 444.00\ngo QO:1\nenter 200\nexpect " +
            amount + ":1 = 296.00\npress F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\ngo " + amount +
-           ":1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 empty\npress F6 F9\n";
+           ":1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 = 430.00\npress F6 F9\n";
   };
   EXPECT_EQ(company.play("pass Abandon | Y\n" + mistyped("VB\nenter BASIN | B-1 | 300 | ALF301.A26", "AM") +
                              mistyped("BQ\nenter BASIN | 300 | ALF301", "XC"),

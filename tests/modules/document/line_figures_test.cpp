@@ -82,7 +82,9 @@ TEST(line_of_a_standard_sale, comes_to_what_was_typed_without_a_mistaken_amount_
                                                            {"Q10 IRAKE A31 LC P5 P", "175.00"},
                                                            {"Q3 IRAKE A99 P20 P F IHOSE", "99.00"},
                                                            {"Q3 IRAKE LA A31 P5 P L", "31.00"},
-                                                           {"IRAKE A31 LA Q3 L", "93.00"}};
+                                                           {"IRAKE A31 LA Q3 L", "93.00"},
+                                                           {"A31 IHOSE P5 P IRAKE", "31.00"},
+                                                           {"Q10 P9 LA IRAKE", "200.00"}};
   std::string script = "pass Abandon | Y\n";
   for (const document_screen& s : {screens[0], screens[1]})
     for (const auto& [steps, amount] : lines)

@@ -218,7 +218,7 @@ TEST(till, charges_the_typed_amount_again_when_the_quantity_of_a_stored_sale_is_
   const std::string file = "press F10\nexpect IN:1 empty\npress F2\n";
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo QS:1\nenter 5 | RAKE\ngo AM:1\nenter 251.37\n"
                         "message supervisor password\nanswer boss\n" +
-                        file + "go QS:1\nenter 3\nexpect AM:1 = 150.82\n" + file +
+                        file + "go QS:1\nenter 3\nexpect AM:1 = 150.81\n" + file +
                         "go QS:1\nenter 5\nexpect AM:1 = 251.37"),
             "");
 }
@@ -266,7 +266,7 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
                         "go QS:1\nenter 7\ngo IN:1\nenter RAKE\ngo NM\nenter BAKER\nexpect AM:1 = 251.37"),
             "");
   EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 5 | RAKE\ngo AM:1\nenter 251.37\n" + by_supervisor +
-                        "press F10\nexpect IN:1 empty\npress F2\ngo QS:1\nenter 3\nexpect AM:1 = 150.82"),
+                        "press F10\nexpect IN:1 empty\npress F2\ngo QS:1\nenter 3\nexpect AM:1 = 150.81"),
             "");
 }
 
