@@ -457,7 +457,7 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
           "today 03012027\nopen SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo DATE\n"
           "enter 01152027\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo "
           "PRICE\nenter 62\n"
-          "click May be purged\npress F10\nexpect CODE empty\n"
+          "click May be put away\npress F10\nexpect CODE empty\n"
           "press F9\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\n"
           "enter SC-1\npress F10\nexpect NA empty\n"
           "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
