@@ -179,6 +179,11 @@ static void part_from_lost_lines(const order_kind& kind, record_buffer* order, c
   lines.put_into(kind, order);
 }
 
+static void serve_nothing(const order_kind& kind, record_buffer* invoice) {
+  occ_put_text(invoice, kind.served_line, 0, "0");
+  occ_put_text(invoice, kind.served_quantity, 0, "");
+}
+
 void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                           invoices_of_order invoices_of) {
   const int db = order->database;
@@ -188,9 +193,7 @@ void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const re
     const record_ptr as_before = read_of(db, kind.invoices, address);
     record_ptr invoice = lock_of(db, kind.invoices, address);
     if (!invoice) return;
-    if (!is_tracked(kind, before))  // a standing order had nothing of it
-      for (const int field : {kind.served_line, kind.served_quantity})
-        occ_put_text(as_before.get(), field, 0, "");
+    if (!is_tracked(kind, before)) serve_nothing(kind, as_before.get());  // a standing order had none of it
     deliver_anew(kind, order, invoice.get(), as_before.get(), false);
     rcwrtd(db, invoice);
   }

@@ -50,6 +50,16 @@ TEST_F(orders, wait_for_all_of_a_line_beside_which_the_same_goods_were_taken_off
             "");
 }
 
+TEST_F(orders, that_turn_out_not_to_be_standing_have_got_all_that_was_invoiced) {
+  const std::string shown = "open KO\ngo KO\nenter 2001\nclick Details\ngo CY\n",
+                    four = "enter BAKER\ngo KO\nenter 2001\ngo QS:1\nenter 4\n" + filed;
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 10 | RAKE\n" + filed +
+                   shown + "enter WEEKLY\n" + filed + "open NV\n" + four + four + shown +
+                   "press Home Shift+End Delete Enter\n" + filed + shown + "click Order\nexpect ND:1 = 2\n"),
+      "");
+}
+
 TEST_F(orders, keep_what_is_to_be_shipped_when_a_mistyped_quantity_is_put_right) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 25 | HOSE\ngo ND:1\nenter 2\ngo QO:1\nenter 3\n"
                          "expect ND:1 = 2\ngo QO:1\nenter 1\nexpect ND:1 = 1\npress F11\nexpect @ = Select:\n"
