@@ -18,6 +18,8 @@
 #include "tables/inventory.h"
 #include "tables/ko.h"
 
+static constexpr char sent_mark[] = "#9";
+
 namespace {
 
 // The question ----------------------------------------------------------------------------------------------
@@ -254,6 +256,7 @@ std::string file_sales_order(const exchange_record& r) {
     fill_line(ko, r, line, at.back());
   }
   empty_lines_below(ko, at.back());
+  for (int line = 1; line <= lines_in(r); ++line) ko.put_quietly(sent_mark, std::to_string(line), at[line]);
   for (int line = 1; line <= r.count(sent_order::items); ++line)
     if (!stands_as_sent(ko, r, line, at[line]))
       return "Line " + std::to_string(line) + " can't be taken as it was sent.\n" + ko.why();
@@ -273,19 +276,33 @@ void print_order(const std::string& order) {
 own_lines::own_lines(const record_buffer* order)
     : kits(order, ko::text::kit_code),
       prices(order, ko::text::unit_price),
-      quantities(order, ko::text::ordered) {
+      quantities(order, ko::text::ordered),
+      texts(order, ko::text::description),
+      marks(order, ko::text::column_9) {
   for (int line = occ_count_values(order, ko::value::item); line > 0; --line)
     items.put(line, get::number_of(T_ITEM, occ_value(order, ko::value::item, line)));
 }
 
 own_lines::own_lines(const driven_screen& ko)
-    : kits(ko.texts("KT")), prices(ko.texts("UP")), items(ko.texts("IN")), quantities(ko.texts("QO")) {}
+    : kits(ko.texts("KT")),
+      prices(ko.texts("UP")),
+      items(ko.texts("IN")),
+      quantities(ko.texts("QO")),
+      texts(ko.texts("DS")),
+      marks(ko.texts(sent_mark)) {}
 
 bool own_lines::is_component(int line) const { return role_of(kits, prices, line) > kit_role::kit; }
 
+bool own_lines::is_added(int line) const {
+  while (is_component(line)) --line;  // to its kit
+  if (!marks.lines() || (items[line].empty() && texts[line].empty())) return false;
+  const auto first = std::ranges::find(marks.texts, marks[line]);
+  return marks[line].empty() || first - marks.texts.begin() != line - 1;
+}
+
 int own_lines::behind(int line) const {
   do ++line;
-  while (is_component(line));
+  while (is_component(line) || is_added(line));
   return line;
 }
 
@@ -295,8 +312,10 @@ void begin_line(driven_screen& ko, const std::string& item, int line) {
 }
 
 void empty_lines_below(driven_screen& ko, int last) {
-  const int first = own_lines(ko).behind(last);
-  for (int line = std::max(ko.lines("IN"), ko.lines("DS")); line >= first; --line) empty_line(ko, line);
+  const own_lines own(ko);
+  const int first = own.behind(last);
+  for (int line = std::max(own.items.lines(), own.texts.lines()); line >= first; --line)
+    if (!own.is_added(line)) empty_line(ko, line);
 }
 
 // Nobody is interrupted in the middle of his work.

@@ -56,19 +56,21 @@ std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none
 
 // A sales order's lines here. What we sell as a kit has its components below it, of which the sender tells
-// nothing.
+// nothing. A clerk may have added lines, too: those that were sent have a mark, each its own, which the copy
+// of a line has as well.
 class driven_screen;
 struct own_lines {
-  column kits, prices, items, quantities;
+  column kits, prices, items, quantities, texts, marks;
 
   explicit own_lines(const record_buffer* order);
   explicit own_lines(const driven_screen& ko);
   bool is_component(int line) const;
+  bool is_added(int line) const;
   int behind(int line) const;  // where the next one that was sent belongs, when the last one stands there
 };
 // Of an order that comes once more: what was told or typed for another item goes with that.
 void begin_line(driven_screen& ko, const std::string& item, int line);
-// Likewise, with fewer lines. The last one keeps its components.
+// Likewise, with fewer lines. The last one keeps its components, and what a clerk has added stays.
 void empty_lines_below(driven_screen& ko, int last);
 
 // The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it

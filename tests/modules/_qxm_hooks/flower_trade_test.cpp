@@ -351,6 +351,33 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
 }
 
 // Sleeves cost less than a cent more than 8, and the nursery prices its goods with 4 decimals.
+// Ice, and more roses, copied from the line above, which the marketer's order doesn't name.
+TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_again) {
+  constexpr char sent[] =
+      "press F10\nexpect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n";
+  const std::string changes = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n",
+                    accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
+  ASSERT_EQ(
+      firms.marketer.play("open KO\nenter GROVE | PO-77 | 5 | ROSE-RED | 2 | CASE-SUN\n" + std::string(sent)),
+      "");
+  ASSERT_EQ(
+      firms.nursery.play(accepts +
+                         "go QO:1\npress Ctrl+G\ngo DS:4\nenter Ice\ngo QO:4\nenter 1\ngo UP:4\nenter 12.00\n"
+                         "press F10\nexpect NM empty\n"),
+      "");
+  ASSERT_EQ(firms.marketer.play(changes + "go QO:1\nenter 6\ngo QO:3\nenter 1 | SUNRISE\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts +
+                               "expect QO:1 = 6\nexpect QO:2 = 5\nexpect IN:3 = CASE-SUN\nexpect DS:4 = Ice\n"
+                               "expect UP:4 = 12.00\nexpect IN:5 = SUNRISE\n"),
+            "");
+  ASSERT_EQ(firms.marketer.play(changes + "go IN:1\npress Ctrl+Delete x2\n" + sent), "");
+  ASSERT_EQ(firms.nursery.play(
+                accepts + "expect IN:1 = SUNRISE\nexpect QO:2 = 5\nexpect IN:3 empty\nexpect DS:4 = Ice\n"
+                          "expect IN:5 empty\n"),
+            "");
+  ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
+}
+
 TEST_F(trade, prices_arrive_to_their_last_decimal) {
   firms.nursery.open();
   ASSERT_TRUE(put_setting(company_slot, "UNIT PRICE DECIMALS", "4"));
