@@ -793,7 +793,12 @@ const kind_of_document kinds[] = {
               {"AP", {"BAKER", "SPRAYER", "FLYER"}, cell::at_times, 0, "People"},
               {"FS", {"OAKS", "ADVISER"}, cell::at_times, 0, "People"},
               {"PC", {"BAKER", "ADVISER"}, cell::at_times, 0, "People"},
+              {"AD", dates},
               {"AN", {"MIND THE HEDGE"}, cell::at_times, 0, "Notes"},  // typed anew, it lacks the NIGHT
+              {"CD", dates, cell::at_times, 0, "Notes"},
+              {"CN", {"Wind", "Rain"}, cell::at_times, 0, "Notes"},
+              {"DN:2", dates, cell::at_times, 0, "People"},
+              {"PN:1", {"Ruth", "Tom"}, cell::at_times, 0, "People"},
               {"BL", {"Y", "N"}}},
      .line = {{"LA", {"A-CORN", "B-CORN", "D-ANY"}, cell::always},
               {"PE", {"WEEVIL", "APHID"}},
@@ -1071,10 +1076,9 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
       add_texts(d, kind.head, 0);
       for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line)
         add_texts(d, kind.line, line);
-      if (kind.line.empty() || roll(3))
-        make_mistake(d);
-      else
-        mistake_lines(d);
+      const bool has_line_too_many_or_few = !kind.line.empty() && !roll(3);
+      if (has_line_too_many_or_few) mistake_lines(d);
+      if (!has_line_too_many_or_few || roll(2)) make_mistake(d);
     }
     return all;
   }
@@ -1118,12 +1122,10 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     for (const typed_text& t : as_typed_first(d)) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
     if (d.put_right != document::while_typing) steps += filed + shown;
     if (d.put_right == document::once_voided) steps += undone("V") + shown + undone("U") + shown;
-    for (const typed_text& t : d.texts)
-      if (!t.mistake.empty()) steps += typed(t, t.text);
     if (!d.needless.empty()) steps += at_line(d.needless[0].line) + "press Ctrl+Delete\n";
     if (d.forgotten) steps += at_line(d.forgotten) + "press Ctrl+B\n";
     for (const typed_text& t : d.texts)
-      if (d.forgotten && t.line == d.forgotten) steps += typed(t, t.text);
+      if (!t.mistake.empty() || (d.forgotten && t.line == d.forgotten)) steps += typed(t, t.text);
     return steps + filed;
   }
   std::string at_line(int line) const {
