@@ -225,8 +225,23 @@ std::vector<amount> deductions_taken(int db, const record_buffer* employee, mlDM
   return taken;
 }
 
+namespace {
+// By its day; two of a day go by their numbers.
+using place_in_year = std::tuple<std::uint16_t, std::size_t, std::string>;
+place_in_year place_of(const record_buffer* check, std::uint16_t day) {
+  const std::string number = text_in(check, py::text::number);
+  return {day, number.size(), number};
+}
+place_in_year place_of(const record_buffer* check) {
+  return place_of(check, static_cast<std::uint16_t>(fixed_int(check, py::fixed::check_date)));
+}
+}
+
 void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
                     std::uint16_t also_day, bool also_counts) {
+  const record_ptr own(rcred(db, except));
+  const bool is_of_that_day = own && fixed_int(own.get(), py::fixed::check_date) == up_to;
+  const place_in_year here = is_of_that_day ? place_of(own.get()) : place_in_year{up_to, SIZE_MAX, ""};
   index_cursor checks(db, py::table, py::index::employee);
   std::uint16_t last = also_day;
   char month[12] = "", other[12] = "";
@@ -235,13 +250,7 @@ void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_
   for (mlDMA at = checks.is(address).is(0).last(); at; at = checks.previous()) {
     const record_ptr check(rcred(db, at));
     const auto day = static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date));
-    if (day > up_to || (at == except && day < up_to)) continue;
-    if (at == except) {  // what was seen of this day so far has been filed behind it
-      last = also_day;
-      count = also_counts;
-      date_day_to_mmddyyyy(last, month);
-      continue;
-    }
+    if (at == except || place_of(check.get()) > here) continue;
     date_day_to_mmddyyyy(day, other);
     const bool same_month = last && !text_compare_n(month, other, 2) && !text_compare(month + 4, other + 4);
     if (last && !same_month && day < last) break;
@@ -410,16 +419,6 @@ std::vector<state_pay> pay_in_states(const record_buffer* copy) {
     from >> pay.state;
   }
   return all;
-}
-
-// By its day; two of a day go by their numbers.
-using place_in_year = std::tuple<std::uint16_t, std::size_t, std::string>;
-place_in_year place_of(const record_buffer* check, std::uint16_t day) {
-  const std::string number = text_in(check, py::text::number);
-  return {day, number.size(), number};
-}
-place_in_year place_of(const record_buffer* check) {
-  return place_of(check, static_cast<std::uint16_t>(fixed_int(check, py::fixed::check_date)));
 }
 
 // `itself` isn't one of them. A new check, which has no number yet, is the last one of its day.
@@ -605,11 +604,10 @@ std::string lines_over_limit(int db, const paycheck& check, const record_buffer*
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
   for (const fixed_place place : year_totals()) put_fixed_int(copy, place, 0);
   for (const int list : {beyond.code, beyond.sum}) occ_put_text(copy, list, 0, "");
-  bool passed = false;  // those behind it on its own day were filed later
+  const record_ptr own(rcred(copy->database, itself));
+  const place_in_year here = place_of(own.get(), day);
   for_each_check(copy->database, address, first_day(year_of(day)), day, [&](const record_buffer* check) {
-    passed |= head_of(check)->address == itself;
-    if (head_of(check)->address == itself || (passed && fixed_int(check, py::fixed::check_date) == day))
-      return;
+    if (head_of(check)->address == itself || place_of(check) > here) return;
     added_amounts added = read_added(check);
     std::erase_if(added.lines, [](const added_line& line) { return line.to != 'T' && line.to != 'L'; });
     add_of_year(copy, added, 1);

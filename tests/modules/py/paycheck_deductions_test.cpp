@@ -389,4 +389,33 @@ TEST_F(payday, counts_a_deduction_whose_copy_was_taken_back) {
             "");
 }
 
+// Omar pays 40.00 for his health with the first check of each month. That of August was filed as a second one
+// of July, beside other records.
+TEST_F(payday, a_deduction_of_the_months_first_check_is_taken_when_its_date_is_put_right) {
+  const auto check_of_july = [](const std::string& number) {
+    return "open PY\nenter OMAR\n" + retyped("DT", "07102026") + retyped("NO", number) +
+           "press F10\nexpect @ = Add:\nclose\n";
+  };
+  EXPECT_EQ(checked(company.play(R"(pass already paid
+pass File anyway | Y
+today 07102026
+open EMP
+enter OMAR
+click Deductions
+enter B | Health | 40
+go DEDCHECKS:1
+enter 1
+click Accounts
+go DEDOWED:1
+enter 2240
+press F10
+expect CODE empty
+close
+)" + check_of_july("5133") + "today 08072026\nopen PY\nenter JUNE\npress F10\nexpect @ = Add:\nclose\n" +
+                                 check_of_july("5153") + "open PY\ngo NO\nenter 5153\nexpect @ = Select:\n" +
+                                 retyped("DT", "08072026") +
+                                 "message Recompute\nanswer Y\nclick Taxes\nexpect BT:1 = 40.00\n" +
+                                 "press F10\nexpect @ = Add:\n")),
+            "");
+}
 }
