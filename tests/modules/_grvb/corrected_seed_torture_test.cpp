@@ -15,7 +15,7 @@ namespace {
 
 // "buy 1000 K1 2.00", "load 5000 K1 3001" by a grower's contract, "extras 1 K1 180.00" bill no seed, "clean
 // 500 K1 450 K2", "spread 500 K1 450 K2" with all costs, "move 500 K1 500 K2", "sell 300 K1", or "sell 300
-// K1 1.00" at a typed cost. The lots K1 to K4 never had any before.
+// K1 1.00" at a typed cost; "on 11" of June, else on the 15th. The lots K1 to K4 never had any before.
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -45,18 +45,24 @@ const mistakes known[] = {
     {true, {{"move 100 K1 100 K4", "move 100 K1 100 K3"}, {"load 2500 K3 3001"}, {"buy 100 K1 1.00"}}, {0}},
 };
 
+const std::string this_year = [] {
+  const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+  return std::to_string(static_cast<int>(std::chrono::year_month_day(today).year()));
+}();
+
 struct deed {
   std::string verb, screen, number;  // where its number stands
   char letter;                       // of its number
+  std::string date;
   std::string type = "";             // of a sheet
 };
-const deed deeds[] = {{"buy", "VB", "VB", 'B'},
-                      {"load", "RECEIVER", "PN", 'R'},
-                      {"extras", "VB", "VB", 'E'},
-                      {"clean", "PROCESS", "PN", 'P', "1"},
-                      {"spread", "PROCESS", "PN", 'P', "1,K"},
-                      {"move", "PROCESS", "PN", 'P', "8"},
-                      {"sell", "NV", "NV", 'S'}};
+const deed deeds[] = {{"buy", "VB", "VB", 'B', "DT"},
+                      {"load", "RECEIVER", "PN", 'R', "DA"},
+                      {"extras", "VB", "VB", 'E', "DT"},
+                      {"clean", "PROCESS", "PN", 'P', "DA", "1"},
+                      {"spread", "PROCESS", "PN", 'P', "DA", "1,K"},
+                      {"move", "PROCESS", "PN", 'P', "DA", "8"},
+                      {"sell", "NV", "NV", 'S', "DT"}};
 const deed& deed_of(const std::string& document) {
   return *std::ranges::find(deeds, document.substr(0, document.find(' ')), &deed::verb);
 }
@@ -70,6 +76,11 @@ std::string steps_of(const std::string& document, std::size_t n, bool is_stored)
   std::istringstream words(document);
   std::vector<std::string> word;
   for (std::string w; words >> w;) word.push_back(w);
+  std::string day;
+  if (word[word.size() - 2] == "on") {
+    day = word.back();
+    word.resize(word.size() - 2);
+  }
   word.resize(5);
   const std::string number = d.letter + std::to_string(n);
   std::string steps = "open " + d.screen + "\ngo " + d.number + "\nenter " + number + '\n';
@@ -94,6 +105,7 @@ std::string steps_of(const std::string& document, std::size_t n, bool is_stored)
     steps += typed_at("QO:1", word[1]) + typed_at("IN:1", lot);
     if (!word[3].empty()) steps += "click Costs\n" + typed_at("UC:1", word[3]) + "click Sale\n";
   }
+  if (!day.empty()) steps += typed_at(d.date, "06" + day + this_year);
   return steps + "press F10\nexpect @ = Add:\npress F9\n";
 }
 
@@ -107,7 +119,8 @@ std::string undo(const char* letter, const std::string& document, std::size_t n)
 struct seed_firm : seed_buyer {
   const std::string as_before = company.folder / "before.dat";
   const std::string may_hear =
-      "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
+      "today 0615" + this_year +
+      "\npass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
       "pass at another cost\npass nobody has billed yet | Y\npass has been used\npass has been changed, or "
       "used | Y\n";
@@ -228,6 +241,8 @@ document document_by_chance(choices& c, bool is_mistyped) {
     if (verb == "move" && c.one_in(3)) right[4] = lot;  // to another place
   }
   if (verb == "sell" && c.one_in(3)) right.push_back(c.one_in(2) ? "0.80" : "4.00");
+  const bool on_another_day = c.one_in(4);
+  const std::string day = c.one_of({"11", "12", "14"});
   std::vector<std::string> wrong = right;
   if (is_mistyped) {
     const bool is_sheet = right.size() == 5;
@@ -243,6 +258,14 @@ document document_by_chance(choices& c, bool is_mistyped) {
         if (is_sheet) wrong[4] = c.one_of({"K2", "K4"});
     }
     if (is_sheet && wrong[2] >= wrong[4] && (right[2] != right[4] || wrong[2] != wrong[4])) wrong = right;
+  }
+  for (std::vector<std::string>* words : {&wrong, &right})
+    if (on_another_day) words->insert(words->end(), {"on", day});
+  if (is_mistyped && c.one_in(5)) {
+    wrong = right;
+    if (on_another_day) wrong.resize(wrong.size() - 2);
+    wrong.insert(wrong.end(), {"on", c.one_of({"10", "13", "15"})});
+    if (!on_another_day) right.insert(right.end(), {"on", "15"});
   }
   const auto joined = [](const std::vector<std::string>& words) {
     std::string all;
