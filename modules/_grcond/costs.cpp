@@ -150,9 +150,23 @@ static double cost_from(const sheet_block& m, int line, const std::vector<int>& 
   return quantity > 0 ? worth / quantity : 0;
 }
 
-// A lot that has cost nothing yet costs what went into it.
+// The FROM lines that have taken seed out of the lot into which the TO line puts it.
+static std::vector<int> lines_out_of_its_lot(const sheet_block& m, int line) {
+  const mlDMA lot = m.to.lot().link(line);
+  std::vector<int> lines;
+  for (int n = 1; lot && n <= m.from.lines(); ++n)
+    if (m.from.lot().link(n) == lot) lines.push_back(n);
+  return lines;
+}
+
+// A lot that has cost nothing yet costs what went into it. So does what comes back into its lot on a filed
+// sheet: other seed may have come there since.
 static void inherit_cost(const sheet_block& m, int line, const seed_on_lines& seed) {
-  const double cost = m.to.cost.number(line) ? 0 : cost_from(m, line, sources_of(m, line, seed));
+  const std::vector<int> own = lines_out_of_its_lot(m, line);
+  const bool comes_back = !own.empty() && is_in_books(m.working_record) && !is_typed(m.to.cost, line);
+  const double cost = comes_back               ? cost_from(m, line, own)
+                      : m.to.cost.number(line) ? 0
+                                               : cost_from(m, line, sources_of(m, line, seed));
   if (cost != 0) m.to.put_cost(cost, line);
 }
 void inherit_cost(const sheet_block& m, int line) { inherit_cost(m, line, seed_on_lines(m)); }
@@ -175,9 +189,7 @@ void renew_costs(sheet_block& m) {
 // did, also when its sheet was voided meanwhile, and counts as the last that came.
 static bool has_own_cost(const sheet_block& m, int line) {
   const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
-  bool comes_back = false;
-  for (int n = m.from.lines(); n; --n) comes_back |= lot && m.from.lot().link(n) == lot;
-  const bool is_filed = !comes_back && is_in_books(m.working_record);
+  const bool is_filed = lines_out_of_its_lot(m, line).empty() && is_in_books(m.working_record);
   for (const sheet_line& l : sheet_lines(is_filed ? m.working_record : nullptr, sheet_side::to))
     if (l.variety == variety && l.lot == lot && !l.moved.empty() &&
         !stored_move(variety, lot, l.moved).like_lot)

@@ -84,7 +84,10 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
       priced(all.came),
       left(all.brought) {
   if (!is_complete) all.made_up = {};  // nobody knows
-  const std::optional<amount> first = all.came ? std::nullopt : cost_before_any({address, by.db});
+  const bool has_own_seed = std::ranges::any_of(lines, [documents = lot_documents(lines)](const lot_line& l) {
+    return l.stays && !follows(l) && !documents.goes_round(l);
+  });
+  const std::optional<amount> first = has_own_seed ? std::nullopt : cost_before_any({address, by.db});
   if (first) {
     price = *first;
     priced = units_in_cent;

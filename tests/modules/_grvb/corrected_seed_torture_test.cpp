@@ -33,6 +33,11 @@ const mistakes known[] = {
     {true,
      {{"clean 100 K1 90 K2", "clean 100 K1 90 K4"}, {"extras 1 K2 50.00"}, {"spread 300 K2 270 K4"}},
      {0}},
+    // Nor does what came back into its own lot bring any.
+    {true,
+     {{"move 300 A26 300 K1", "move 300 K1 300 K1"}, {"move 300 K1 300 K1 on 11"}, {"sell 300 K1"}},
+     {0}},
+    {true, {{"load 2500 K1 3002"}, {"move 300 K1 300 K4", "move 300 K1 300 K1"}, {"buy 1000 K1 1.00"}}, {1}},
     // What was put with it costs what went in, also when that is nothing.
     {false, {{"clean 1000 A26 900 K2", "clean 1000 K1 900 K2"}, {"clean 100 K3 90 K2"}}, {0}},
     // Seed for nothing costs what its lot does, once that is known.
