@@ -198,10 +198,9 @@ static former_stock forget_since(record_buffer* item, amount arrival) {
 
 void forget_former_stock(record_buffer* item, amount since) { forget_since(item, since); }
 
-void keep_stock_before(record_buffer* item, amount arrival, bool has_moved) {
-  const former_stock first = forget_since(item, arrival);
-  if (!first.time || (has_moved && first.time != arrival)) return;
-  occ_put_text(item, list, 0, lines_with({arrival - 1, first.stock}, occ_text(item, list, 0)).c_str());
+void keep_first_stock(record_buffer* item, amount since) {
+  const former_stock first = forget_since(item, since);
+  if (first.time) occ_put_text(item, list, 0, lines_with(first, occ_text(item, list, 0)).c_str());
 }
 
 // What the document found stays known, also while it is void.

@@ -17,9 +17,7 @@ bool has_former_stock(const record_buffer* item, amount arrival);
 // where the item doesn't tell, or where something couldn't go back: unless `is_all_back`, what lies where
 // tells that.
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back);
-// What documents have found since then.
+// What documents have found since then, or all but the first of these.
 void forget_former_stock(record_buffer* item, amount since);
-// That too, but for what there was just before. `has_moved`: whether the document of that time has moved the
-// item; else the next one has found the same.
-void keep_stock_before(record_buffer* item, amount arrival, bool has_moved);
+void keep_first_stock(record_buffer* item, amount since);
 }

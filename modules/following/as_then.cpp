@@ -37,9 +37,25 @@ void say_cost(int db, mlDMA address, amount cost) {
   rcwrtd(db, item);
 }
 
+// The card of a set tells what the last one has cost that moved: those of the document say nothing there
+// where another one has moved some since.
+static std::set<mlDMA> sets_moved_since(const filing& f, amount arrival) {
+  const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
+  std::set<mlDMA> sets;
+  for (int line = occ_count_values(f.record.get(), item); line; --line) {
+    const mlDMA address = occ_value(f.record.get(), item, line);
+    if (!sets.contains(address) && has_flag(read_of(db, T_ITEM, address), inventory::flags::no_stock) &&
+        last_with(db, address).arrival > arrival)
+      sets.insert(address);
+  }
+  return sets;
+}
+
 costs_of_then::costs_of_then(const filing& stored, const std::set<mlDMA>& items) : db(stored.notes.database) {
   const amount arrival = stored.refiling() ? arrival_of(stored.old_record.get()) : 0;
   if (!arrival) return;
+  for (const mlDMA set : sets_moved_since(stored, arrival))
+    today[set] = fixed_int(read_of(db, T_ITEM, set).get(), inventory::fixed::standard_cost);
   for (const mlDMA address : items) {
     const record_ptr item = read_of(db, T_ITEM, address);
     today[address] = fixed_int(item.get(), inventory::fixed::standard_cost);

@@ -10,19 +10,17 @@
 #include "tables/inventory.h"
 
 // Somebody was editing a document that should have followed. Its goods keep since when all are to follow
-// again: since the earlier one was filed first that was put right. What there was just before stays known.
-// What others have found since, with what the edited document had taken, never was their stock.
+// again: since the earlier one was filed first that was put right. They also keep what the first document has
+// found since then. What others have found, with what the edited one had taken, never was their stock.
 constexpr int left_out = inventory::text::left_out;
 
-static void put_left_out(int db, const std::set<mlDMA>& goods, amount since) {
+static void take_in_left_out(int db, const std::set<mlDMA>& goods) {
   for (const mlDMA address : goods) {
     record_ptr item = lock_of(db, T_ITEM, address);
-    if (!item) continue;
-    const amount noted = number_in(item.get(), left_out),
-                 first = noted && since ? std::min(noted, since) : std::max(noted, since);
-    if (!first) continue;
-    put_number_in(item.get(), left_out, 1, since ? first : 0);
-    get::forget_former_stock(item.get(), first);
+    const amount since = item ? number_in(item.get(), left_out) : 0;
+    if (!since) continue;
+    put_number_in(item.get(), left_out, 1, 0);
+    get::keep_first_stock(item.get(), since);
     rcwrtd(db, item);
   }
 }
@@ -41,16 +39,21 @@ static amount left_out_since(int db, std::set<mlDMA> goods) {
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
-cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since)
+cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since, colleagues others)
     : f(of), arrival(since), items(goods), own(std::move(goods)) {
   if (!arrival) return;
   const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
   for (const mlDMA item : items) before[item] = read_of(f.notes.database, T_ITEM, item);
+  std::set<mlDMA> edited;
+  for (const found_document& found : found_later)
+    if (others == colleagues::keep_what_they_edit && is_edited(f.notes.database, found))
+      edited.insert(found.address);
+  if (!edited.empty()) try_without_editors(found_later);
   const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, arrival, found, before);
-    const bool waits = document.follows() && is_edited(f.notes.database, found),
+    const bool waits = document.follows() && edited.contains(found.address),
                goes_back = document.follows() && !waits;
     left.merge(document.goods_that_stay(goes_back));
     if (waits) waiting.insert(document.goods().begin(), document.goods().end());
@@ -69,7 +72,6 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     }
     document.take_back();
   }
-  for (const mlDMA item : waiting) keep_stock_before(item);
   find_stock_of_later();
   as_then.emplace(arrival);
 }
@@ -88,14 +90,75 @@ void cost_followers::start_anew() {
     if (as_then) find_stock_of(item, arrival);
 }
 
-// It was noted already if somebody else's correction has left the item out before.
-void cost_followers::keep_stock_before(mlDMA address) const {
+namespace {
+// While this lives, something is tried with these records.
+struct tried_records {
+  tried_records(int of, const std::set<mlDMA>& all) : db(of) {
+    for (const mlDMA address : all)
+      if (record_ptr r{rcred(db, address)}) before.push_back(std::move(r));
+  }
+  ~tried_records() {
+    for (const record_ptr& r : before) {
+      record_ptr now(rcredl(db, head_of(r.get())->address));
+      if (!now || !rccmp(r.get(), now.get())) continue;
+      rccpy(r.get(), now.get());
+      rcwrtd(db, now);
+    }
+  }
+  tried_records(const tried_records&) = delete;
+
+  const int db;
+  std::vector<record_ptr> before = {};
+};
+
+void add_marks(const get::marks& of, std::set<mlDMA>& all) {
+  for (const mlDMA mark : of.all())
+    if (mark) all.insert(mark);
+}
+}
+
+// With the goods of what somebody edits still gone, nothing tells what the corrected document has found. So
+// all go back once, these too, and then the records are put back.
+void cost_followers::try_without_editors(const std::vector<found_document>& found_later) {
+  const int db = f.notes.database;
+  std::set<mlDMA> touched = items;
+  for (const auto& [address, item] : before)
+    for (const get::stock_entry& e : get::stock_of(item.get())) add_marks(e.of, touched);
+  std::vector<found_document> all = found_later;
+  const document_fields* const corrected = f.old_record ? fields_of(f.old_record.get()) : nullptr;
+  const bool goes_back = corrected && arrival_of(f.old_record.get()) == arrival;
+  if (goes_back) all.push_back({corrected, f.address, arrival});
+  for (const found_document& found : all) {
+    const record_ptr document = read_of(db, found.at->table, found.address);
+    const stored_lines lines(document.get(), *found.at);
+    for (int line = lines.count(); line; --line) {
+      add_marks(lines.marks_on(line), touched);
+      for (const get::taken_goods& goods : get::removal_in(lines.taken[line]))
+        for (const get::stock_entry& part : goods.parts) add_marks(part.of, touched);
+    }
+  }
+  const tried_records tried(db, touched);
+  take_in_left_out(db, items);
+  cost_followers alone(f, own, arrival, colleagues::edit_nothing);
+  if (goes_back) later_document(f, arrival - 1, all.back(), before).take_back();
+  alone.start_anew();
+  moved_first = alone.moved_since;
+  for (const mlDMA item : items) as_it_was[item] = read_of(db, T_ITEM, item);
+}
+
+// Unless it waits already since an earlier document was put right.
+void cost_followers::leave_out(mlDMA address, record_buffer* before_all) const {
   record_ptr item = lock_of(f.notes.database, T_ITEM, address);
-  if (!item) return;
+  if (!item || !before_all) return;
   const amount noted = number_in(item.get(), left_out);
-  if (noted) get::forget_former_stock(item.get(), noted);
-  if (!noted || noted > arrival)
-    get::keep_stock_before(item.get(), arrival, has_moved(f.old_record.get(), address));
+  if (noted && noted <= arrival) return;
+  const auto next = moved_first.find(address);
+  const bool moves_first = next == moved_first.end() || (moves_anew && names_goods(f.record.get(), address));
+  get::forget_former_stock(before_all, arrival);
+  get::note_former_stock(before_all, moves_first ? arrival : next->second);
+  put_number_in(item.get(), left_out, 1, arrival);
+  occ_put_text(item.get(), inventory::text::former_stock, 0,
+               occ_text(before_all, inventory::text::former_stock, 0));
   rcwrtd(f.notes.database, item);
 }
 
@@ -111,6 +174,7 @@ void cost_followers::find_stock_of(mlDMA address, amount time) const {
 }
 
 void cost_followers::at_line(int line) {
+  moves_anew = true;
   const amount filed_first = arrival_of(f.record.get());
   if (filed_first && (as_then || !f.refiling())) as_then.emplace(filed_first, line);
 }
@@ -155,7 +219,7 @@ bool cost_followers::move_later() {
 bool cost_followers::follow() {
   as_then.reset();
   const bool written = move_later();
-  put_left_out(f.notes.database, waiting, arrival);
+  for (const mlDMA item : waiting) leave_out(item, as_it_was[item].get());
   return written;
 }
 
@@ -191,7 +255,7 @@ bool cost_anew(filing& f) {
   if (f.old_record && !f.unvoiding)
     for (const mlDMA address : items) take_back_cost_of_set(f, address);
   amount since = left_out_since(db, goods);
-  if (since) put_left_out(db, goods, 0);
+  if (since) take_in_left_out(db, goods);
   if (const amount arrival = f.has_old_costs ? arrival_of(f.record.get()) : 0)
     since = since ? std::min(since, arrival) : arrival;
   if (!since) return true;

@@ -25,8 +25,10 @@
 
 class cost_followers {
  public:
+  enum class colleagues { keep_what_they_edit, edit_nothing };  // the latter: it is only tried
   cost_followers(const filing&, std::set<mlDMA> goods);
-  cost_followers(const filing&, std::set<mlDMA> goods, amount arrival);
+  cost_followers(const filing&, std::set<mlDMA> goods, amount arrival,
+                 colleagues = colleagues::keep_what_they_edit);
   void start_anew();
   void at_line(int);  // of the document, also of a new one: it moves its goods now
   bool follow();      // false: one couldn't be written
@@ -34,9 +36,10 @@ class cost_followers {
 
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
-  void keep_stock_before(mlDMA item) const;           // of which somebody edits some
   void find_stock_of_later() const;                   // that the first of these found
   bool knows_stock(mlDMA item, amount time) const;
+  void try_without_editors(const std::vector<found_document>&);
+  void leave_out(mlDMA item, record_buffer* as_it_was) const;  // it follows later
   bool move_later();
 
   const filing& f;
@@ -48,6 +51,9 @@ class cost_followers {
   std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
   std::set<mlDMA> waiting = {};              // of which somebody edits some, which follow later
+  std::map<mlDMA, record_ptr> as_it_was = {};  // these, before the corrected document came
+  std::map<mlDMA, amount> moved_first = {};    // when the next one did, also if somebody edits that now
+  bool moves_anew = false;                     // the corrected one isn't only taken back
   std::optional<get::moved_then> as_then = {};
 };
 

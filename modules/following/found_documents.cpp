@@ -98,9 +98,9 @@ static bool stands(const record_buffer* document) {
   return journal && !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
 }
 
-bool has_moved(const record_buffer* document, mlDMA item) {
+bool names_goods(const record_buffer* document, mlDMA item) {
   const document_fields* const at = document ? fields_of(document) : nullptr;
-  return at && moves_any(document, *at, {item}) && stands(document);
+  return at && moves_any(document, *at, {item});
 }
 
 found_document last_with(int db, mlDMA item) {

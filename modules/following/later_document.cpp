@@ -48,8 +48,13 @@ later_document::later_document(const filing& of, amount time, const found_docume
   // What comes in elsewhere is worth what it was: it moves again behind what has gone out.
   std::ranges::stable_partition(
       lines, [&](int line) { return its.quantity(line) < 0 || !its.goes_both_ways(line); });
+  if (lines.empty()) return;
+  // It may have settled what goods have cost that it had by mistake.
+  if (*occ_text(its.document, at.settled, 1))
+    for (const auto& [item, r] : items_before)
+      if (settled_for(its.document, at.settled, item)) moved.insert(item);
   const int made_line = postings.made_line();
-  if (!made_line || lines.empty()) return;
+  if (!made_line) return;
   std::erase(lines, made_line);  // it moves again behind its parts, at what those cost then
   lines.push_back(made_line);
   moved.insert(its.item(made_line));
@@ -66,10 +71,13 @@ static bool is_period_over(const record_buffer* journal) {
   return day_of_correction(day) != day;
 }
 
+// The corrected document may have taken back what it has posted, but not its goods yet.
+//
 // What an entry takes back on a later day is that of its own amounts. Invoices that have billed a job for its
 // goods change with it: none may be closed, or open on somebody's screen.
 bool later_document::stands() const {
-  if (!stored.journal || is_void(stored.journal.get())) return false;
+  const bool is_refiled = corrected.screen && !corrected.unvoiding && stored.address == corrected.address;
+  if (!stored.journal || (is_void(stored.journal.get()) && !is_refiled)) return false;
   if (is_period_over(stored.journal.get())) return false;
   if (at.table != T_JN) return true;
   if (number_in(its.document, jn::text::reversing_date)) return false;

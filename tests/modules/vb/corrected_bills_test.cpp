@@ -374,6 +374,13 @@ TEST(a_set, whose_last_sale_is_taken_back_costs_what_the_one_before_did) {
   }
 }
 
+TEST(a_set, costs_what_the_last_one_did_when_an_earlier_sale_is_put_right_to_it) {
+  costed_firm firm;
+  firm.after(oldest_first, sell("2", "RAKE", "BAKER") + buy("5", "STARTER", "40.00") + "open NV\n" +
+                               recall("1001") + "go IN:1\nenter STARTER\n" + filed);
+  EXPECT_EQ(fixed_int(firm.read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost), 40'0000);
+}
+
 // The first goods are those of the sale, also when the job's entry stood on somebody's screen meanwhile.
 TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_what_a_right_one_would) {
   const std::string before = buy("50", "RAKE", "20.00") + sell("10", "RAKE", "BAKER") +
