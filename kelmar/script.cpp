@@ -10,6 +10,7 @@
 #include "platform/process_end.h"
 #include "prompt_entry.h"
 #include "record/kept_files.h"
+#include "record/threads_at_work.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
@@ -580,6 +581,8 @@ std::string without_typed_text(const std::string& step) {
 // A filing for instance, which would break off with the station.
 void finish_last_step() {
   const std::uint32_t start = clock_ms();
+  wait_until(
+      &threads_at_work, [] { return threads_at_work == 0; }, patience);
   for (front f; f.task && !f.ready() && clock_ms() - start < patience; f = front()) thread_sleep(2);
 }
 
