@@ -64,32 +64,33 @@ told_cost last_told_cost(const line_figures& f, int line, std::initializer_list<
   return kept.empty() ? told_cost{} : cost_by(f, kept.back(), line);
 }
 
-// Whoever empties the price that his amount has made wants the item's own.
+void forget_told(const line_figures& f, int line, std::initializer_list<field> cells) {
+  std::vector<kept_figure> kept = figures_told(f, line);
+  std::erase_if(kept, [&](const kept_figure& k) { return std::ranges::count(cells, k.at); });
+  keep_figures(f.price, kept, line);
+  for (const field cell : cells) forget_typed(cell, line);
+}
+
 told_cost note_typed_cost(const line_figures& f, int line) {
   const told_cost before = last_told_cost(f, line);
   const field typed{current_pws()->curprompt};
-  const bool tells_cost = std::ranges::count(
-      std::initializer_list<int>{f.price, f.amount, f.level, f.others[0], f.others[1]}, typed);
-  if (!was_edited() || !tells_cost) return before;
+  const field cells[] = {f.price, f.amount, f.level, f.margin, f.discounts[0], f.discounts[1]};
+  if (!was_edited() || !std::ranges::count(cells, typed)) return before;
   if (typed == f.level) keep_usual(typed, line);
   const bool is_emptied = !*current_pws()->edit_text || (typed == f.level && is_usual(typed, line)),
-             forgets_amount = is_emptied && typed == f.price && f.item.link(line) && before.by == f.amount;
+             has_made_price = before.by && (before.by == f.amount || before.by == f.margin),
+             has_usual_price = f.item.link(line) || before.by == f.margin,
+             made_wrong_price = has_made_price &&
+                                (typed == before.by || (is_emptied && typed == f.price && has_usual_price));
   std::vector<kept_figure> kept = figures_told(f, line);
-  std::erase_if(kept,
-                [&](const kept_figure& k) { return k.at == typed || (k.at == f.amount && forgets_amount); });
-  const bool tells_nothing = is_emptied || (typed == f.amount && !typed.number(line));
-  if (!tells_nothing)
+  std::erase_if(
+      kept, [&](const kept_figure& k) { return k.at == typed || (made_wrong_price && k.at == before.by); });
+  if (!is_emptied && (typed != f.amount || typed.number(line)))
     kept.push_back({typed, figure_in(f, typed, line), typed == f.amount ? quantity_of_amount(f, line) : 0});
   keep_figures(f.price, kept, line);
-  if (before.by == f.amount && (typed == f.amount || forgets_amount))
+  if (made_wrong_price)
     for (const field figure : {f.price, f.amount}) forget_typed(figure, line);
   return before;
-}
-
-void forget_told_money(const line_figures& f, int line) {
-  std::vector<kept_figure> kept = kept_figures(f.price, line);
-  std::erase_if(kept, [&](const kept_figure& k) { return k.at == f.price || k.at == f.amount; });
-  keep_figures(f.price, kept, line);
 }
 
 void put_told(const document_block& b, field f, amount told, int line) {

@@ -10,7 +10,7 @@
 // - An amount is for as many goods as there were, and others cost as much for each. Where nobody has named an
 //   item or told how many there are, it is for all of them, however many are typed then. For goods that come
 //   back (a quantity below 0) it is given back.
-// - Whoever empties the price that an amount has made wants the item's own.
+// - Whoever empties the price that an amount or a margin has made wants the item's own.
 #pragma once
 #include "document.h"
 #include "typed.h"
@@ -19,8 +19,9 @@ struct line_figures {
   field item, price, amount, ordered;
   field charged;         // how many of them are shipped or received; a screen may lack it
   field level = {};      // of prices: the item's follows from it
-  field others[2] = {};  // from which the price or the amount follows, too: a margin, discounts
-  field freight = {};    // its share in the amount, which the goods don't cost
+  field margin = {};     // makes the price, as an amount does
+  field discounts[2] = {};  // in money, or a percentage
+  field freight = {};       // its share in the amount, which the goods don't cost
 };
 
 struct told_cost {
@@ -32,4 +33,4 @@ struct told_cost {
 told_cost note_typed_cost(const line_figures&, int line);  // gives what has held so far
 told_cost last_told_cost(const line_figures&, int line, std::initializer_list<field> among = {});
 void put_told(const document_block&, field, amount, int line);  // it stands there again
-void forget_told_money(const line_figures&, int line);          // the price and the amount
+void forget_told(const line_figures&, int line, std::initializer_list<field>);

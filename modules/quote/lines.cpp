@@ -48,12 +48,11 @@ const sale_kind quotation_sale{
 static void price_by_cost(quote_block& m, amount share, int line) {
   m.at.price.put_number(
       scaled_product(unit_cost(m, line), whole, share) / price_units_in_cent * price_units_in_cent, line);
-  price_typed(m, line);
+  settle_price(m, line);
 }
 
 // The margin was emptied: the price is the one that was typed before it, or since, or else the usual one.
 static void price_without_margin(quote_block& m, bool has_made_price, int line) {
-  m.at.margin.put_link(0, line);
   if (role_of(m, line) != kit_role::none || charge_as_told(m, line)) return;
   if (m.at.item.link(line)) return price_again(m, line);
   if (!has_made_price) return;
@@ -75,7 +74,7 @@ static void margin_typed(quote_block& m, int line) {
   const amount cost = unit_cost(m, line), price = prices.number(line);
   const amount rest = whole - m.at.margin.number(line);
   const bool can_hold = rest > 0 && (cost || price);
-  m.at.margin.put_link(can_hold ? rest : 0, line);
+  if (!can_hold) forget_told(line_figures_of(m), line, {m.at.margin});
   if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
     mark_cost_typed(m, m.at.item.link(line) != 0, line);
@@ -85,49 +84,32 @@ static void margin_typed(quote_block& m, int line) {
   settle_order_line(m, line);
 }
 
-// A typed margin holds for the item that takes the place of a mistyped one, until a price or a cost is typed.
-// The value of its field is what it leaves to the cost, for it is shown as it comes out in whole cents. A
-// filed quotation only knows what is shown.
-static amount share_of_cost(const quote_block& m, int line) {
-  const auto share = static_cast<amount>(m.at.margin.link(line));
-  const bool is_filed_so = m.doc_address && !share && is_typed(m.at.margin, line);
-  return is_filed_so ? whole - m.at.margin.number(line) : share;
-}
-
-static void keep_typed_margin(quote_block& m, amount share, int line) {
-  if (!share || role_of(m, line) == kit_role::included) return;
+// A typed margin holds for the item that takes the place of a mistyped one, and for another quantity, which
+// may come from goods that have cost otherwise.
+static void keep_typed_margin(quote_block& m, int line) {
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  const amount share = told.by && told.by == m.at.margin ? whole - told.figure : 0;
+  if (share <= 0 || role_of(m, line) == kit_role::included) return;
   if (unit_cost(m, line))
     price_by_cost(m, share, line);
   else
     price_again(m, line);
-  m.at.margin.put_link(share, line);
-  mark_typed(m.at.margin, line);
-}
-
-static void forget_typed_margin(const quote_block& m, int line) {
-  if (was_edited() && (m.at.price.is_current() || m.at.price_code.is_current() || m.at.cost.is_current()))
-    m.at.margin.put_link(0, line);
-}
-
-// Another quantity may come from goods that have cost otherwise.
-static void quantity_typed(quote_block& m, int line) {
-  const amount cost = unit_cost(m, line), share = share_of_cost(m, line);
-  follow_column(m);
-  if (unit_cost(m, line) != cost) keep_typed_margin(m, share, line);
 }
 
 int quantity_field() {
   quote_block& m = quotation_block();
   const int line = current_pws()->curline;
-  if (m.at.ordered.is_current() && was_edited()) {
-    quantity_typed(m, line);
-  } else if (!m.at.margin.is_current()) {
-    forget_typed_margin(m, line);
-    follow_column(m);
-  } else if (was_edited() && may_change(m)) {
+  if (m.at.margin.is_current() && was_edited() && may_change(m)) {
     margin_typed(m, line);
     count_as_one(m, line);
   }
+  if (m.at.margin.is_current()) return 0;
+  const amount cost = unit_cost(m, line), price = m.at.price.number(line);
+  if (m.at.cost.is_current() && was_edited()) forget_told(line_figures_of(m), line, {m.at.margin});
+  follow_column(m);
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  if (!is_deleted && (unit_cost(m, line) != cost || m.at.price.number(line) != price))
+    keep_typed_margin(m, line);
   return 0;
 }
 
@@ -139,13 +121,12 @@ int inventory_field() {
   if (!item_typed(m, line)) return 0;
   amount quantity = m.at.ordered.quantity(line, quantity_one);
   const mlDMA mistyped = former_item(m, line);
-  const amount share = share_of_cost(m, line);
   found_item found = look_up_item(m, 0, quantity, line);
   if (!found.item) return 0;
   found.of = {};  // which piece or lot is sold shows when it is ordered
   const int last = take_item(m, found, line);
   if (charge_agreed_item(m, mistyped, 0, line)) add_up_quotation(m);
-  keep_typed_margin(m, share, line);
+  keep_typed_margin(m, line);
   place_cursor(m, found.item, line, last);
   return 0;
 }

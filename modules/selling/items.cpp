@@ -100,7 +100,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
                   line);
   const typed_cells words({m.at.description}, line);
   const bool at_till = m.at.line_discount, is_another = m.at.item.link(line) != found.address;
-  if (at_till && is_another) forget_told_money(line_figures_of(m), line);
+  if (at_till && is_another) forget_told(line_figures_of(m), line, {m.at.price, m.at.line_amount});
   int last;
   {
     const accounts_of_line accounts(m, line);

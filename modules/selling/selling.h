@@ -286,6 +286,7 @@ bool has_typed_price(const sale_block&, int line);
 bool has_typed_amount(const sale_block&, int line);
 void forget_typed_amount(const sale_block&, int line);
 void price_typed(sale_block&, int line);
+void settle_price(sale_block&, int line);  // likewise, but it follows from something else
 // Where the price was emptied. `before`: how that was agreed on.
 void put_usual_price(sale_block&, agreed before, int line);
 // A price that includes the components of a kit, or a line's own. Others are added up.

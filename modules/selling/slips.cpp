@@ -293,6 +293,10 @@ void forget_agreed(sale_block& m, field emptied, int line) {
     note->total = note->discount = note->percent = 0;
     return;
   }
+  if (emptied == m.at.price_code) {
+    if (is_of_other_item && note->code_how == static_cast<mlDMA>(agreed::by_clerk)) forget_price(*note);
+    return;
+  }
   if (is_of_other_item && emptied != m.at.taxable) forget_price(*note);
   if (!note || !awaits_code(m, *note, line)) return;
   if (emptied == m.at.taxable)

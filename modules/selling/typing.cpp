@@ -89,8 +89,12 @@ void put_usual_price(sale_block& m, agreed before, int line) {
 }
 
 void price_typed(sale_block& m, int line) {
-  const sale_fields& at = m.at;
   note_typed_cost(line_figures_of(m), line);
+  settle_price(m, line);
+}
+
+void settle_price(sale_block& m, int line) {
+  const sale_fields& at = m.at;
   const agreed before = how_agreed(at.price, line);
   if (was_edited() && at.price.empty(line)) forget_agreed(m, at.price, line);
   if (was_edited()) mark_agreed(at.price, line);
@@ -152,7 +156,8 @@ line_figures line_figures_of(const sale_block& m) {
                  .amount = m.at.line_amount,
                  .ordered = m.at.ordered,
                  .level = m.at.price_code,
-                 .others = {m.at.margin ? m.at.margin : m.at.line_percent, m.at.line_discount}};
+                 .margin = m.at.margin,
+                 .discounts = {m.at.line_discount, m.at.line_percent}};
   if (m.sale->charged == &sale_fields::shipped) take_charged(f, m.at.shipped);
   return f;
 }
@@ -165,10 +170,11 @@ void take_charged(line_figures& f, field shipped) {
 // allowed it, and not for other goods.
 bool charge_as_told(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  const told_cost told = last_told_cost(line_figures_of(m), line);
+  told_cost told = last_told_cost(line_figures_of(m), line);
   const bool at_till = at.line_discount, by_amount = told.by == at.line_amount;
   if (!told.by || at_till || !has_one_price(m, line) || (!by_amount && told.by != at.price)) return false;
   const amount charged = charged_quantity(m, line);
+  if (!told.quantity) told.quantity = charged;
   if (by_amount && !told.quantity && at.item.link(line)) return false;  // none are shipped yet
   if (by_amount && !charged && !at.item.link(line)) {                   // it waits for another quantity
     for (const field figure : {at.price, at.line_amount}) clear_money(m, figure, line);
@@ -203,6 +209,7 @@ void price_code_typed(sale_block& m, int line) {
   const bool is_another = level.is_current() && was_edited();
   if (is_another) {
     note_typed_cost(line_figures_of(m), line);
+    if (level.empty(line)) forget_agreed(m, level, line);
     note_agreed_code(m, line);
     forget_typed_amount(m, line);
   }

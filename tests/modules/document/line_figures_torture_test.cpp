@@ -18,7 +18,8 @@ namespace {
 
 struct screen_of_lines {
   const char *name, *screen, *number, *head;
-  const char *quantity, *price, *amount, *level = nullptr, *percent_off = nullptr;  // null: it has none
+  const char *quantity, *price, *amount, *level = nullptr, *percent_off = nullptr,
+                                         *margin = nullptr;  // null: it has none
   const char* paying = "";
   table_slot table;
   std::vector<int> figures;  // of the record, on its first line
@@ -88,6 +89,7 @@ const screen_of_lines screens[] = {
      .price = "UP",
      .amount = nullptr,
      .level = "PC",
+     .margin = "PP",
      .table = T_ORDER,
      .figures = {ko::text::unit_price}},
     {.name = "till_sale",
@@ -175,8 +177,8 @@ const screen_of_lines screens[] = {
 };
 void PrintTo(const screen_of_lines& s, std::ostream* out) { *out << s.name; }
 
-// Q a quantity, I an item, L a price level, P a price, A an amount, D a percentage off, F: it is filed and
-// shown again.
+// Q a quantity, I an item, L a price level, P a price, A an amount, D a percentage off, M a margin, F: it is
+// filed and shown again.
 struct step {
   char cell;
   std::string text;
@@ -218,10 +220,12 @@ steps that_hold(const steps& typed, const screen_of_lines& at) {
       quantity = s.text;
       if (quantity.empty() && !item.empty()) quantity = "1";
     } else {
-      const bool forgets_amount = at.price_gives_way && s.cell == 'P' && s.text.empty() && !item.empty() &&
-                                  !all.empty() && all.back().what.cell == 'A';
+      if (s.cell == 'M' && item.empty()) continue;                 // there is no cost yet
+      const char last = all.empty() ? ' ' : all.back().what.cell;  // it may have made the price
+      const bool is_wrong_price = at.price_gives_way && s.cell == 'P' && s.text.empty() && !item.empty() &&
+                                  (last == 'A' || last == 'M');
       std::erase_if(all, [&](const told& t) {
-        return t.what.cell == s.cell || (forgets_amount && t.what.cell == 'A');
+        return t.what.cell == s.cell || (is_wrong_price && t.what.cell == last);
       });
       const bool is_usual = s.cell == 'L' && s.text == usual_level && !item.empty();
       if (!s.text.empty() && !is_usual)
@@ -247,10 +251,13 @@ struct line : testing::TestWithParam<screen_of_lines> {
 
   int roll(std::size_t sides) { return static_cast<int>(dice() % sides); }
   step any(char cell) {
-    const std::map<char, std::vector<std::string>> texts = {
-        {'Q', {"2", "3", "10", "20"}},       {'I', s.goods},
-        {'L', {"A", usual_level, "C"}},      {'P', {"5.00", "9.00", "21.35"}},
-        {'A', {"30.00", "60.00", "120.00"}}, {'D', {"10", "25"}}};
+    const std::map<char, std::vector<std::string>> texts = {{'Q', {"2", "3", "10", "20"}},
+                                                            {'I', s.goods},
+                                                            {'L', {"A", usual_level, "C"}},
+                                                            {'P', {"5.00", "9.00", "21.35"}},
+                                                            {'A', {"30.00", "60.00", "120.00"}},
+                                                            {'D', {"10", "25"}},
+                                                            {'M', {"20", "35"}}};
     const std::vector<std::string>& own = texts.at(cell);
     return {cell, own[roll(own.size())]};
   }
@@ -280,6 +287,7 @@ struct line : testing::TestWithParam<screen_of_lines> {
     if (s.amount) cells += 'A';
     if (s.level) cells += 'L';
     if (s.percent_off) cells += 'D';
+    if (s.margin) cells += 'M';
     steps typed;
     if (!s.order) {
       typed = {any('I')};
@@ -300,7 +308,8 @@ struct line : testing::TestWithParam<screen_of_lines> {
 
   std::string played(const steps& typed, int number) const {
     const std::map<char, const char*> columns = {{'Q', s.quantity}, {'I', "IN"},     {'L', s.level},
-                                                 {'P', s.price},    {'A', s.amount}, {'D', s.percent_off}};
+                                                 {'P', s.price},    {'A', s.amount}, {'D', s.percent_off},
+                                                 {'M', s.margin}};
     const std::string asked_for = std::string("go ") + s.number + "\nenter #\n",
                       filed = std::string(s.paying) + "press F10\nexpect @ = Add:\n";
     std::string script = asked_for + s.head;
