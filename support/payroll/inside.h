@@ -84,6 +84,7 @@ void put_added(record_buffer* stored, const added_amounts&);
 // False: its time ticket has other lines by now than those that it has paid.
 bool is_as_filed(const record_buffer* stored, const paycheck& read);
 
+bool is_leave(const std::string& deduction_type);
 std::span<const fixed_place> year_totals();  // the places of his record that are sums of the year
 constexpr std::uint16_t any_day = 0xFFFF;
 std::uint16_t first_day(int year);

@@ -95,8 +95,6 @@ void add_to_account(record_buffer* employee, mlDMA account, amount value) {
   put_number_in(employee, emp::text::other_taken, n, sum);
 }
 
-bool is_leave(const std::string& type) { return type == "V" || type == "S"; }
-
 bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) {
   for (const added_line& line : added.lines) {
     const amount value = sign * line.value;
@@ -506,29 +504,6 @@ static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA 
   return record_ptr(rcred(db, at));
 }
 
-// The last one, or the last one before the stored check.
-static mlDMA other_of_year(int db, const record_buffer* stored, bool before_it) {
-  const int year = year_of(static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date)));
-  const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
-  index_cursor checks(db, py::table, py::index::employee);
-  mlDMA of_other_state = 0;
-  bool counts = !before_it;
-  for (mlDMA at = checks.is(occ_value(stored, py::value::employee, 1)).is(0).from(last_day).last(); at;
-       at = checks.previous()) {
-    const record_ptr check(rcred(db, at));
-    if (year_of(static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date))) != year) break;
-    const bool is_itself = at == head_of(stored)->address;
-    if (counts && !is_itself && text_in(check.get(), py::text::state) == text_in(stored, py::text::state))
-      return at;
-    if (counts && !is_itself && !of_other_state) of_other_state = at;
-    counts |= is_itself;
-  }
-  return of_other_state;
-}
-
-mlDMA last_check_beside(int db, const record_buffer* stored) { return other_of_year(db, stored, false); }
-mlDMA check_before_it(int db, const record_buffer* stored) { return other_of_year(db, stored, true); }
-
 static added_amounts leave_since(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
   added_amounts leave;
   for_each_check(db, employee, static_cast<std::uint16_t>(day + 1), any_day, [&](const record_buffer* check) {
@@ -568,37 +543,6 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   if (fixed_int(employee.get(), emp::fixed::last_check) > day || has_moved(copy.get()))
     put_pay_by_state(copy.get(), address, day, itself);
   return copy;
-}
-
-// By that line; the balance of leave has what all such lines have earned.
-static amount reached_by(const added_amounts& added, const std::string& type, int line) {
-  return is_leave(type) ? -added.of(type[0], "") : added.of('D', std::to_string(line));
-}
-
-// `employee`: with his totals before the check that has `added` these amounts.
-static std::string lines_over_limit(const record_buffer* employee, const added_amounts& added) {
-  using text = emp::text;
-  std::string names;
-  for (int n = 1; n <= occ_count(employee, text::deduction_formula); ++n) {
-    const std::string limit = text_in(employee, text::deduction_limit, n);
-    const amount more = reached_by(added, text_in(employee, text::deduction_type, n), n),
-                 reached = number_in(employee, text::deduction_taken, n) + more;
-    if (limit.empty() || more <= 0 || reached <= text_to_int64(limit.c_str())) continue;
-    const std::string name = text_in(employee, text::deduction_name, n);
-    names += (names.empty() ? "" : ", ") + (name.empty() ? "deduction " + std::to_string(n) : name);
-  }
-  return names;
-}
-
-std::string lines_over_limit(int db, const record_buffer* stored) {
-  const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
-  const record_ptr employee = employee_for_check(db, occ_value(stored, py::value::employee, 1), day, stored);
-  return lines_over_limit(employee.get(), read_added(stored));
-}
-
-std::string lines_over_limit(int db, const paycheck& check, const record_buffer* stored) {
-  const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
-  return lines_over_limit(employee.get(), added_by(check));
 }
 
 void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
