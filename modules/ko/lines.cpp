@@ -42,7 +42,6 @@ void show_in_its_currency(document_block& b) {
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
   if (was_shown_so || m.in_stored_currency) add_up_order(m);
-  recall_agreed_totals(m, ko::text::agreed_totals);
 }
 
 static bool was_filed_as_offered(const ko_block& m, order_lines offered, int from, int line) {

@@ -222,7 +222,6 @@ void show_in_its_currency(document_block& b) {
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
   if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
-  recall_agreed_totals(m, nv::text::agreed_totals);
 }
 
 std::string show_invoice(document_block& b) {

@@ -233,7 +233,6 @@ bool store_invoice(filing& f) {
   keep_payments(f, amounts);
   store_currency(f, figures_of(m), m.in_stored_currency, has_stored_totals(f, amounts));
   store_head(f, m, amounts);
-  store_agreed_totals(m, invoice, nv::text::agreed_totals);
 
   const shipped_from source = ship_order(f, m.own.order ? m.own.order.in(f.screen.get()).link()
                                                         : occ_value(f.old_record.get(), nv::value::order, 1));

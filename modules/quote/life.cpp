@@ -139,7 +139,6 @@ std::string show(document_block& b) {
   else
     m.at.address.put(one_time_address(m));
   show_order(m);
-  recall_agreed_totals(m, ko::text::agreed_totals);
   show_documents(m);
   add_up_quotation(m);
   constexpr std::size_t longest_caption = 40;

@@ -147,7 +147,6 @@ void store_order(const filing& f, const sale_block& m) {
     column(f.screen.get(), m.at.line_amount).put_into(order, ko::text::line_amount);
     lines_of(order).amounts.put_into(order, ko::text::line_amount);
   }
-  store_agreed_totals(m, order, ko::text::agreed_totals);
   store_accounts(sales_orders, f, m.at.sales_account);
   put_account_in(order, ko::value::account, m.at.receivable_account.in(f.screen.get()).account());
 }

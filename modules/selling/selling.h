@@ -249,10 +249,6 @@ int take_item(sale_block&, const found_item&, int line);  // gives the last line
 void note_agreed(sale_block&, int line);  // look_up_item does, for an item
 void note_agreed_quantity(sale_block&, int line);
 void charge_agreed_quantity(sale_block&, int line);
-// The totals that were typed for another quantity than a document is filed with, in this field of its record.
-// Shown again, it charges them when that is put right.
-void store_agreed_totals(const sale_block&, record_buffer*, int field);
-void recall_agreed_totals(sale_block&, int field);
 void note_agreed_code(sale_block&, int line);
 bool charge_agreed_code(sale_block&, int line);  // false: there was none
 // While a wrong code stands there, the clerk empties the price or tax mark that he had typed before it.

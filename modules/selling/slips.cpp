@@ -3,8 +3,6 @@
 //
 // Before one is typed over, a note of the line is taken; afterwards the line is held against it. What is
 // typed into a line that has gone wrong is agreed on, too, and takes the note's place.
-#include <sstream>
-
 #include "accounts.h"
 #include "modules/document/line_figures.h"
 #include "orders.h"
@@ -160,42 +158,6 @@ static void charge_typed_total(const sale_block& m, agreed_line& note, int line)
 void charge_agreed_quantity(sale_block& m, int line) {
   agreed_line* const note = note_of(m, line);
   if (note && note->item == m.at.item.link(line) && price_column(m, line)) charge_typed_total(m, *note, line);
-}
-
-// What a filed document keeps of a total that is still to come back.
-constexpr amount agreed_line::*figures_of_total[] = {&agreed_line::charged,  &agreed_line::ordered,
-                                                     &agreed_line::price,    &agreed_line::total,
-                                                     &agreed_line::discount, &agreed_line::percent};
-
-void store_agreed_totals(const sale_block& m, record_buffer* document, int field) {
-  column totals;
-  for (int line = last_line(m); line > 0; --line) {
-    const int mark = static_cast<int>(m.at.description.link(line));
-    const agreed_line& note = m.typed_over.of(mark);
-    if (!mark || note.line != mark || note.item != m.at.item.link(line) || !awaits_quantity(m, note, line))
-      continue;
-    std::string figures;
-    for (const auto figure : figures_of_total) figures += std::to_string(note.*figure) + ' ';
-    totals.put(line, figures);
-  }
-  totals.put_into(document, field);
-}
-
-// On a screen without a column for discounts, the price contains what was taken off at the till: the total
-// follows from that.
-void recall_agreed_totals(sale_block& m, int field) {
-  const column totals(m.working_record, field);
-  for (int line = totals.lines(); line > 0; --line) {
-    if (totals[line].empty()) continue;
-    const mlDMA item = m.at.item.link(line);
-    agreed_line filed{.item = item, .since = item, .first = item};
-    std::istringstream figures(totals[line]);
-    for (const auto figure : figures_of_total) figures >> filed.*figure;
-    if (filed.discount && !m.at.line_discount) continue;
-    filed.total_since = m.at.line_amount.number(line);
-    text_copy_max(filed.code, m.at.price_code.text(line).c_str(), sizeof filed.code - 1);
-    new_note(m, filed, line);
-  }
 }
 
 // Another quantity, typed while a wrong item stood there, may have another price in the list.
