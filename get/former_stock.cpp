@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <map>
 
 #include "common.h"
@@ -198,9 +199,16 @@ static former_stock forget_since(record_buffer* item, amount arrival) {
 
 void forget_former_stock(record_buffer* item, amount since) { forget_since(item, since); }
 
+void keep_first_stock(record_buffer* item, amount since, amount changed, amount first) {
+  former_stock found = forget_since(item, since);
+  if (!found.time) return;
+  if (found.time >= changed) found.time = first;
+  occ_put_text(item, list, 0, lines_with(found, occ_text(item, list, 0)).c_str());
+}
+
 void keep_first_stock(record_buffer* item, amount since) {
-  const former_stock first = forget_since(item, since);
-  if (first.time) occ_put_text(item, list, 0, lines_with(first, occ_text(item, list, 0)).c_str());
+  constexpr amount never = std::numeric_limits<amount>::max();
+  keep_first_stock(item, since, never, never);
 }
 
 // What the document found stays known, also while it is void.

@@ -20,4 +20,7 @@ void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_bac
 // What documents have found since then, or all but the first of these.
 void forget_former_stock(record_buffer* item, amount since);
 void keep_first_stock(record_buffer* item, amount since);
+// The document that came at `changed` was put right, and `first` is the next to move the item since then: it
+// has found what the first one did, unless that came earlier.
+void keep_first_stock(record_buffer* item, amount since, amount changed, amount first);
 }

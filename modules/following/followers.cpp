@@ -146,19 +146,22 @@ void cost_followers::try_without_editors(const std::vector<found_document>& foun
   for (const mlDMA item : items) as_it_was[item] = read_of(db, T_ITEM, item);
 }
 
-// Unless it waits already since an earlier document was put right.
+// It may wait already since an earlier document was put right.
 void cost_followers::leave_out(mlDMA address, record_buffer* before_all) const {
   record_ptr item = lock_of(f.notes.database, T_ITEM, address);
   if (!item || !before_all) return;
-  const amount noted = number_in(item.get(), left_out);
-  if (noted && noted <= arrival) return;
   const auto next = moved_first.find(address);
   const bool moves_first = next == moved_first.end() || (moves_anew && names_goods(f.record.get(), address));
-  get::forget_former_stock(before_all, arrival);
-  get::note_former_stock(before_all, moves_first ? arrival : next->second);
-  put_number_in(item.get(), left_out, 1, arrival);
-  occ_put_text(item.get(), inventory::text::former_stock, 0,
-               occ_text(before_all, inventory::text::former_stock, 0));
+  const amount noted = number_in(item.get(), left_out), first = moves_first ? arrival : next->second;
+  if (noted && noted <= arrival) {
+    get::keep_first_stock(item.get(), noted, arrival, first);
+  } else {
+    get::forget_former_stock(before_all, arrival);
+    get::note_former_stock(before_all, first);
+    put_number_in(item.get(), left_out, 1, arrival);
+    occ_put_text(item.get(), inventory::text::former_stock, 0,
+                 occ_text(before_all, inventory::text::former_stock, 0));
+  }
   rcwrtd(f.notes.database, item);
 }
 

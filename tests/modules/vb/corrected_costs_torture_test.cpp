@@ -264,6 +264,7 @@ const mistakes known[] = {
       {"buy 9 RAKE 13.00", "buy 60 RAKE 13.00"},
       {"sell 3 RAKE"}},
      "O2 0 F2"},
+    {average, {{"carry 130 RAKE"}, {"find 90 RAKE 26.00", "find 130 RAKE 26.00"}}, "O1 V0 U0 F1"},
     {set_by_hand,
      {{"fetch 60 RAKE"},
       {"value NEWEST"},
