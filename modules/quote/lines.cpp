@@ -53,6 +53,7 @@ static void price_by_cost(quote_block& m, amount share, int line) {
 
 // The margin was emptied: the price is the one that was typed before it, or since, or else the usual one.
 static void price_without_margin(quote_block& m, bool has_made_price, int line) {
+  forget_agreed(m, m.at.price, line);
   if (role_of(m, line) != kit_role::none || charge_as_told(m, line)) return;
   if (m.at.item.link(line)) return price_again(m, line);
   if (!has_made_price) return;
