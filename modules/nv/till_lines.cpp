@@ -288,7 +288,9 @@ bool settle_column(nv_block& m, int line) {
   }
   if (at.description.is_current() || at.taxable.is_current()) return true;
   const told_cost told = last_told_cost(figures, line);
-  const bool tells_discount = at.line_discount.is_current() || at.line_percent.is_current();
+  const bool has_told_discount = last_told_cost(figures, line, {at.line_discount, at.line_percent}).by,
+             tells_discount = at.line_discount.is_current() || at.line_percent.is_current() ||
+                              (at.price_code.is_current() && has_told_discount);
   if (told.by == at.line_amount) {
     charge_told_amount(m, told, line);
   } else if (went_by_amount || tells_discount || at.line_amount.is_current()) {

@@ -300,6 +300,8 @@ struct line : testing::TestWithParam<screen_of_lines> {
     const bool empties_discount =
         std::ranges::any_of(typed, [](const step& t) { return t.cell == 'D' && t.text.empty(); });
     if (empties_discount && place_of(typed, 0, 'A') != typed.end()) return any_line();
+    // What the till's supervisor allows while a wrong item stands there is meant for the first one, too.
+    if (s.percent_off && std::ranges::count(typed, 'I', &step::cell) > 2) return any_line();
     const auto named = s.order ? typed.begin() : place_of(typed, 0, 'I') + 1;
     if (const auto since = typed.end() - named; since && !roll(3))
       typed.insert(named + roll(since), {'F', ""});
