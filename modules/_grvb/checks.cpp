@@ -15,6 +15,7 @@
 namespace {
 
 using flags = seed_purchase::flags;
+constexpr char only_for_loads[] = "7";  // the class of a line whose seed has come already
 
 bool is_booked_so(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
@@ -55,32 +56,64 @@ bool lines_accepted(const bill_block& m) {
   return foot_has_accounts(m);
 }
 
+bool is_unpriced_load(const bill_block& m, const lot_line& l, std::string& number) {
+  if (l.kind != cost_of::sheet_made || l.quantity <= 0) return false;
+  const record_ptr sheet = read_of(m.database, T_PROCESS, l.document);
+  if (!(fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver) ||
+      !list_shares_item(occ_text(sheet.get(), process::text::types, 1), sheet_class::without_value))
+    return false;
+  number = text_in(sheet.get(), process::text::number);
+  return true;
+}
+
 // The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
 std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
   std::string number;
   for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
     if (l.worth) return "";
-    if (l.kind != cost_of::sheet_made || l.quantity <= 0) continue;
-    const record_ptr sheet = read_of(m.database, T_PROCESS, l.document);
-    if (fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver &&
-        list_shares_item(occ_text(sheet.get(), process::text::types, 1), sheet_class::without_value))
-      number = text_in(sheet.get(), process::text::number);
+    is_unpriced_load(m, l, number);
   }
   return number;
 }
 
+mlDMA lot_as_filed(const bill_block& m, int line) {
+  return m.working_record ? occ_value(m.working_record, seed_purchase::value::lot, line) : 0;
+}
+
+// The line was filed as the bill for another lot, which a receiver has brought.
+bool was_for_a_load(const bill_block& m, int line) {
+  const mlDMA before = lot_as_filed(m, line);
+  if (!before || text_in(m.working_record, seed_purchase::text::line_classes, line) != only_for_loads)
+    return false;
+  std::string number;
+  return std::ranges::any_of(lines_of_lot(m.database, before),
+                             [&](const lot_line& l) { return is_unpriced_load(m, l, number); });
+}
+
 // A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
-// would have that seed twice.
+// would have that seed twice; also when he puts a wrong lot right.
 void recognise_bills_for_receivers(bill_block& m) {
-  if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return;
-  for (int line = 1, last = last_line(m); line <= last; ++line) {
-    const bool brings_seed = m.seed.second.quantity(line) > 0 && m.own.classes.empty(line);
-    const std::string receiver = brings_seed ? unbilled_receiver(m, m.lot().link(line)) : "";
-    const std::string question = m.at.item.text(line) + " has come with receiver " + receiver +
-                                 ", which nobody has billed yet.\rDoes this bill bring more of it";
-    if (receiver.empty() || ask_yes_no(message::caution, with_backslashes(question).c_str())) continue;
-    m.own.classes.put("7", line);
+  if (!m.changed || current_pws()->has(flag::driven)) return;
+  const auto asks = [&](int line, const std::string& question) {
+    return ask_yes_no(message::caution, with_backslashes(m.at.item.text(line) + question).c_str());
+  };
+  const auto put_class = [&](int line, const char* code) {
+    m.own.classes.put(code, line);
     renew_variance(m, line);
+  };
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const mlDMA lot = m.lot().link(line);
+    if (m.seed.second.quantity(line) <= 0 || lot == lot_as_filed(m, line)) continue;
+    const std::string receiver = unbilled_receiver(m, lot);
+    if (m.own.classes.empty(line)) {
+      if (!receiver.empty() &&
+          !asks(line, " has come with receiver " + receiver +
+                          ", which nobody has billed yet.\rDoes this bill bring more of it"))
+        put_class(line, only_for_loads);
+    } else if (receiver.empty() && was_for_a_load(m, line) &&
+               asks(line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
+      put_class(line, "");
+    }
   }
 }
 

@@ -85,6 +85,29 @@ TEST_F(seed_plant, bills_a_load_without_having_it_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The bill for that load was filed with a wrong lot, and one for other seed with the load's.
+TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
+  const auto bill = [](const char* number, const char* lot, const char* told) {
+    return std::string("enter HOLM | ") + number + " | 100 | WHT88." + lot +
+           "\ngo UP:1\nenter 9.00\npress F10\n" + told + "expect NM empty\n";
+  };
+  const auto corrected = [](const char* number, const char* lot, const char* told) {
+    return std::string("go VB\nenter ") + number + "\nexpect @ = Select:\ngo IN:1\nenter WHT88." + lot +
+           "\npress F10\n" + told + "expect NM empty\n";
+  };
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at its former cost\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
+                   "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n" +
+                   bill("X-1", "W3", "message has come with receiver\nanswer N\n") +
+                   corrected("6001", "W4", "message Does this bill bring it\nanswer Y\n") +
+                   bill("X-2", "W5", "") +
+                   corrected("6002", "W3", "message has come with receiver\nanswer N\n") + "press F9\n" +
+                   "open LOT\nenter WHT88.W4\nexpect ONHAND = 100.0000\npress F9\nopen LOT\nenter "
+                   "WHT88.W3\nexpect ONHAND = 6000.0000\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels of 1000 had come before the contract was closed.
 TEST_F(seed_plant, brings_a_voided_load_back_though_its_contract_was_closed_since) {
   const std::string contract = "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\n",
