@@ -403,7 +403,6 @@ bool end_change(view& v, bool keep) {
   const std::uint64_t before = s->written;
   // After a read error the change may have taken a record for missing that is there.
   joint_change* const joint = change_of(v.db);
-  if (joint && joint->cut_off) s->failed = true;
   keep = keep && !s->spoiled && !s->failed;
   if (joint) keep = keep && keep_promised_locks(*joint) && sign_change(v, *joint);
   if (keep && s->shared && !holds_lock_for_change(v.db)) s->failed = true;  // others may have gone on

@@ -170,7 +170,6 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
                                  : take_range(db, range_of(key), ms);
   };
   const outcome got = take_after_breaks(db, take_in_file);
-  if (joint_change* const running = change_of(db); running && got == outcome::failed) running->cut_off = true;
   if (got != outcome::taken) return got;
   look_after_lock();
   lock_scope hold(locks.guard);

@@ -88,7 +88,7 @@ struct joint_change {
   std::uint64_t busy = 0;  // the key that somebody else holds
   int busy_db = 0;
   bool failed = false, out_of_room = false;
-  bool cut_off = false;  // the file couldn't be read, locked or written
+  bool cut_off = false;  // the file couldn't be read or written
   unanswered_write unanswered = {};
   signature signed_by = {};
   std::int64_t earliest_time = 0;  // that it can be given; 0: not asked yet

@@ -20,7 +20,6 @@
 
 static std::atomic<int> requests, direct_openings;
 static std::atomic<bool> is_away, loses_next_write, loses_next_answer, refuses_to_unlock;
-static std::atomic<int> locks_until_break;  // 0: none comes
 static bool answers() {
   errno = EHOSTDOWN;
   return !is_away;
@@ -80,13 +79,7 @@ extern "C" int fcntl(int f, int what, ...) {
   va_end(more);
   if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
   if (what == F_OFD_SETLK && sleeps_over_lock.exchange(false)) fall_asleep(f);
-  const bool unlocks = what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK;
-  if (what == F_OFD_SETLK && !unlocks && locks_until_break && !--locks_until_break) {
-    is_away = true;
-    answers();
-    return -1;
-  }
-  if (unlocks && refuses_to_unlock) {
+  if (what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK && refuses_to_unlock) {
     errno = EIO;
     return -1;
   }
@@ -197,16 +190,9 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
     occ_put_value(approved.get(), 1, 1, 5);
     EXPECT_TRUE(rcwrt(db, approved.get())) << "nobody else has changed it";
   }
-  int runs = 0;
-  EXPECT_TRUE(all_or_nothing(db, [&] {
-    locks_until_break = !runs++;
-    return !TestLock(db, all[7], 0, nullptr, 0, nullptr) && write_number(db, all[0], 9);
-  }));
-  EXPECT_EQ(runs, 2);
-  EXPECT_EQ(told, 5);
   EXPECT_EQ(number(7), 5u);
   EXPECT_EQ(number(5), 6u);
-  EXPECT_EQ(number(0), 9u);
+  EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
 }
 
