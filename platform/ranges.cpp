@@ -98,10 +98,13 @@ bool system_lock(disk_file f, short type, byte_range r) {
 }
 
 // What the drive refuses to unlock is free for this process. keeps_ranges asks again for the others.
-void unlock(shared_file& s, disk_file f, byte_range r) {
-  if (system_lock(f, F_UNLCK, r)) return;
-  s.refused[f].push_back(r);
-  handles[f].keeps_ranges = true;
+bool unlock(shared_file& s, disk_file f, byte_range r) {
+  const bool done = system_lock(f, F_UNLCK, r);
+  if (!done) {
+    s.refused[f].push_back(r);
+    handles[f].keeps_ranges = true;
+  }
+  return done;
 }
 
 // What no task has locked.
@@ -309,17 +312,18 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
   shared_file* s = file_of(f);
   if (!s || !length) return false;
   const byte_range r = range_at(at, length);
+  bool released;
   {
     lock_scope hold(s->guard);
     const auto h = s->held.find(r.from);
     if (h == s->held.end() || h->second.to != r.to || h->second.by != f) return false;
     if (h->second.state != held_range::locked) return true;
-    if (s->alone == no_file) unlock(*s, f, r);
+    released = s->alone != no_file || unlock(*s, f, r);
     s->held.erase(h);
     ++s->releases;
   }
   wake(&s->releases);
-  return true;
+  return released;
 }
 
 void forget_ranges(disk_file f) {

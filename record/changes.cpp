@@ -506,7 +506,6 @@ static bool make_joint_change(int db, const std::function<bool()>& body) {
         tells_of_room(alerts, was_asked);
         if (!was_asked) continue;
       }
-      if (done) keep_rewritten(joint);
       if (!joint.busy) return done;
       alerts.texts.clear();
     }

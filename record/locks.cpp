@@ -483,7 +483,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   regain(db, key);
   const auto doubtful = [&] {
     held_lock* const h = find_own(db, key, current_pws());
-    const bool is_known = h && !h->rewritten && (h->hash || (read && is_valid(read->stored_copy)));
+    const bool is_known = h && (h->hash || (read && is_valid(read->stored_copy)));
     return is_known && h->doubtful && !h->taken_over ? h : nullptr;
   };
   {
@@ -501,22 +501,6 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   if (hash_of(now.get()) == was) return;
   h->taken_over = colleague;
   release_unneeded(db, key);
-}
-
-void note_rewritten(int db, std::uint64_t key) {
-  lock_scope hold(locks.guard);
-  held_lock* const h = find_own(db, key, current_pws());
-  if (!h || h->count < 2) return;
-  if (joint_change* const joint = change_of(db))
-    joint->rewritten.insert(key);
-  else
-    h->rewritten = true;
-}
-
-void keep_rewritten(const joint_change& joint) {
-  lock_scope hold(locks.guard);
-  for (const std::uint64_t key : joint.rewritten)
-    if (held_lock* const h = find_own(joint.db, key, current_pws())) h->rewritten = true;
 }
 
 bool is_out_of_date(const record_buffer* r) {

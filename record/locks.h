@@ -25,7 +25,6 @@ struct held_lock {
   std::uint32_t registered_at;
   std::size_t hash;  // of the record as its editor has read it
   bool doubtful;     // the server may have ended it meanwhile, and a colleague have changed the record
-  bool rewritten;  // by the task itself, through another buffer: what this one had read isn't there any more
 };
 
 struct lock_table {
@@ -84,7 +83,7 @@ struct signature {
 // taken until its writes have happened, or another station would read what is about to be replaced.
 struct joint_change {
   int db;
-  std::set<std::uint64_t> given_back, rewritten;
+  std::set<std::uint64_t> given_back;
   std::uint64_t busy = 0;  // the key that somebody else holds
   int busy_db = 0;
   bool failed = false, out_of_room = false;
@@ -102,9 +101,6 @@ inline joint_change* change_of(int db) {
 // Before its writes happen. False: another station holds one of them.
 bool keep_promised_locks(joint_change&);
 void release_given_back(joint_change&);
-// After a write. What the task's other buffers have read is old, once the change is made.
-void note_rewritten(int db, std::uint64_t key);
-void keep_rewritten(const joint_change&);
 void look_after_lock();  // looks.h: another station may have changed the record until a moment ago
 void make_new_again(joint_change&);  // it is undone: its buffers forget the addresses that they were given
 

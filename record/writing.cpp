@@ -240,7 +240,6 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   }
   r->database = static_cast<std::int16_t>(db);
   if (locked) hold_lock(r, true);
-  if (holds_lock(r)) note_rewritten(db, lock_key(*head_of(r)));
   if (joint_change* joint = change_of(db); joint && fresh && goes_on)
     joint->made.emplace_back(r, head_of(r)->address);
   return single ? r->header->stored_position & ~1ull : head_of(r)->address;

@@ -334,16 +334,6 @@ TEST_F(joint_changes, of_a_colleague_take_no_record_from_its_editor_after_a_brea
   EXPECT_TRUE(rcwrtd(db, edited));
 }
 
-// The till closes its note of a card payment with the invoice, and deletes it afterwards.
-TEST_F(joint_changes, of_a_task_after_a_break_stand_in_the_way_of_none_that_it_makes_next) {
-  const mlDMA far = add_far();
-  record_ptr note(rcredl(db, first));
-  EXPECT_TRUE(all_or_nothing(db, [&] { return rewrite(first, "closed"); }));
-  falter();
-  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
-  EXPECT_TRUE(rcwrtd(db, note));
-}
-
 // A document's journal record is locked with it, and read once more, without a copy, to be written.
 TEST_F(joint_changes, are_filed_after_a_break_in_which_nobody_else_has_changed_anything) {
   const record_ptr journal(rcredl(db, first));
