@@ -211,7 +211,6 @@ bool release_unneeded(int db, std::uint64_t key) {
   for (const held_lock& h : locks)
     if (h.db == db && h.key == key && !h.taken_over) return true;
   if (key == whole_database) return release_whole_database(db);
-  if (std::erase(locks.missing, std::pair{db, key})) return true;
   const byte_range r = range_of(key);
   if (whole[db].owner) {
     whole[db].ranges.push_back(r);
@@ -259,11 +258,6 @@ void release_buffer(record_buffer* r) {
 }
 [[maybe_unused]] const bool entered = (release_record_lock = release_buffer, true);
 }
-
-// The thread that has the lock for a change. Set and ended under the guard, together with the range: else it
-// could outlast the handle on which the range was taken.
-static std::atomic<std::uint32_t> changer[database_slots];
-static std::uint32_t slept_before[database_slots];  // slept_ms, when it was taken
 
 // Taking and releasing --------------------------------------------------------------------------------------
 
@@ -449,38 +443,10 @@ static bool claim(int db, std::uint64_t key, bool writes) {
   return !by;
 }
 
-// Under the guard. Whoever has the range now may edit the record, or only be making a change: one covers more
-// records than it needs (platform/drives.h).
-static void miss(held_lock& h) {
-  const std::pair range{h.db, h.key};
-  h.doubtful = true;
-  if (!std::ranges::count(locks.missing, range)) locks.missing.push_back(range);
-}
-
-// Takes such a range when no change runs. Who has it then edits the record.
-static void regain(int db, std::uint64_t key) {
-  const std::pair range{db, key};
-  {
-    lock_scope hold(locks.guard);
-    if (!std::ranges::count(locks.missing, range)) return;
-  }
-  const bool in_change = is_covered(db) || changer[db] == thread_id();
-  if (!in_change && !lock_for_change(db)) return;
-  {
-    lock_scope hold(locks.guard);
-    const outcome got = take_range(db, range_of(key), 0);
-    if (got != outcome::failed) std::erase(locks.missing, range);
-    for (held_lock& h : locks)
-      if (got == outcome::held_elsewhere && h.db == db && h.key == key) h.taken_over = colleague;
-  }
-  if (!in_change) unlock_after_change(db);
-}
-
 // When the network fails, the server ends all locks. A record that a colleague has changed before the file
 // was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own. What
 // was read without a copy was read just now, within the change that writes it.
 static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
-  regain(db, key);
   const auto doubtful = [&] {
     held_lock* const h = find_own(db, key, current_pws());
     const bool is_known = h && (h->hash || (read && is_valid(read->stored_copy)));
@@ -505,7 +471,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
 
 bool is_out_of_date(const record_buffer* r) {
   const int db = r->database;
-  if (!holds_lock(r) || !(reopenings[db] || is_far(db))) return false;
+  if (!holds_lock(r) || !reopenings[db]) return false;
   const std::uint64_t key = lock_key(*head_of(r));
   settle_doubt(db, key, r);
   lock_scope hold(locks.guard);
@@ -617,13 +583,20 @@ void release_given_back(joint_change& joint) {
   for (const std::uint64_t key : std::exchange(joint.given_back, {})) unlock_range(f, lock_position + key, 1);
   if (!std::exchange(joint.promised, false)) return;
   {
-    // Only those of a change that was undone are still promised.
+    // Only those of a change that was undone are still promised. What another station has locked meanwhile
+    // may no longer be written.
     lock_scope hold(locks.guard);
     for (held_lock& h : locks)
-      if (h.db == joint.db && !h.taken_over && !keep_promise(f, lock_position + h.key)) miss(h);
+      if (h.db == joint.db && !h.taken_over && !keep_promise(f, lock_position + h.key))
+        h.taken_over = colleague;
   }
   end_promises(f);
 }
+
+// The thread that has it. Set and ended under the guard, together with the range: else it could outlast the
+// handle on which the range was taken.
+static std::atomic<std::uint32_t> changer[database_slots];
+static std::uint32_t slept_before[database_slots];  // slept_ms, when it was taken
 
 static outcome try_change_key(int db) {
   lock_scope hold(locks.guard);
@@ -682,20 +655,22 @@ void forget_locks(int db) {
   lock_scope hold(locks.guard);
   for (int n = locks.used; n--;)
     if (locks.held[n].db == db) locks.held[n] = locks.held[--locks.used];
-  for (auto* keys : {&locks.ended, &locks.missing})
-    std::erase_if(*keys, [&](auto& key) { return key.first == db; });
+  std::erase_if(locks.ended, [&](auto& e) { return e.first == db; });
   changer[db] = 0;
   whole[db].owner = nullptr;
   whole[db].ranges.clear();
 }
 
-// A record whose range somebody else has by now is looked at again before it is written.
+// A record that another station has locked meanwhile is no longer what its reader has: he may not write it. A
+// change of theirs covers more records than it needs (platform/drives.h), so none may run for that moment.
 bool move_locks(int db, disk_file fresh) {
+  constexpr int longest_change_ms = 1000;
   lock_scope hold(locks.guard);
   ++reopenings[db];
   changer[db] = 0;
   disk_close(std::exchange(global.slots[db].file, fresh));
-  std::erase_if(locks.missing, [&](auto& key) { return key.first == db; });
+  const bool alone =
+      !whole[db].owner && take_range(db, range_of(change_key), longest_change_ms) == outcome::taken;
   bool all = true;
   for (byte_range r : whole[db].ranges) all &= try_lock_range(fresh, r.at, r.length);
   std::map<std::uint64_t, outcome> got{{whole_database, outcome::taken}};  // tasks may share a key
@@ -704,9 +679,10 @@ bool move_locks(int db, disk_file fresh) {
     if (!got.contains(h.key)) got[h.key] = take_range(db, range_of(h.key), 0);
     h.doubtful = true;
     if (got[h.key] == outcome::held_elsewhere && is_record_key(h.key))
-      miss(h);
+      h.taken_over = colleague;
     else
       all &= got[h.key] == outcome::taken;
   }
+  if (alone) unlock_range(fresh, lock_position + change_key, 1);
   return all;
 }

@@ -28,11 +28,10 @@ struct held_lock {
 };
 
 struct lock_table {
-  owner_lock guard;  // never held while anybody waits
+  owner_lock guard;  // never held while anybody waits, but for a moment in move_locks
   held_lock held[100];
   int used;
-  std::vector<std::pair<int, std::uint64_t>> ended;    // database and key, still in a registry
-  std::vector<std::pair<int, std::uint64_t>> missing;  // ... whose range is somebody else's for now: regain
+  std::vector<std::pair<int, std::uint64_t>> ended;  // database and key, still in a registry
   held_lock* begin() { return held; }
   held_lock* end() { return held + used; }
 };
