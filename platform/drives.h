@@ -11,8 +11,8 @@ enum class drive_kind {
 drive_kind drive_of(disk_file);
 bool is_deleted(disk_file);  // or another file has taken its name: what it gets now is lost
 
-// The drive has refused to unlock something, as when a network breaks, and refuses again: others may find it
-// locked until this handle is closed.
+// The drive has refused to unlock something, as when a network breaks: others may find it locked until this
+// handle is closed.
 bool keeps_ranges(disk_file);
 
 // Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others

@@ -63,7 +63,6 @@ struct shared_file {
   bool on_own_disk;
   held_ranges held;
   std::vector<byte_range> covers;  // locked for all promised ranges that lie in them
-  std::map<disk_file, std::vector<byte_range>> refused;  // which the drive wouldn't unlock
   std::atomic<std::uint32_t> releases;
   disk_file alone;                    // the handle that has locked all of the file, else no_file
   std::atomic<std::uint32_t> period;  // of sole use, 0: others may have the file open
@@ -97,27 +96,11 @@ bool system_lock(disk_file f, short type, byte_range r) {
   return result == 0;
 }
 
-// What the drive refuses to unlock is free for this process. keeps_ranges asks again for the others.
-bool unlock(shared_file& s, disk_file f, byte_range r) {
+// What the drive refuses to unlock is free for this process, and for the others when the handle is closed.
+bool unlock(disk_file f, byte_range r) {
   const bool done = system_lock(f, F_UNLCK, r);
-  if (!done) {
-    s.refused[f].push_back(r);
-    handles[f].keeps_ranges = true;
-  }
+  if (!done) handles[f].keeps_ranges = true;
   return done;
-}
-
-// What no task has locked.
-std::vector<byte_range> free_pieces(const shared_file& s, byte_range r) {
-  std::vector<byte_range> pieces;
-  std::uint64_t from = r.from;
-  for (const auto& [at, h] : s.held) {
-    if (h.state != held_range::locked || h.to < from || h.from > r.to) continue;
-    if (h.from > from) pieces.push_back({from, h.from - 1});
-    from = h.to + 1;
-  }
-  if (from <= r.to) pieces.push_back({from, r.to});
-  return pieces;
 }
 
 // The files of this process -------------------------------------------------------------------------------
@@ -170,7 +153,12 @@ shared_file* file_of(disk_file f) {
 // Lets others in: what no task holds is unlocked, piece by piece.
 void end_sole_use(shared_file& s) {
   s.period = 0;
-  for (const byte_range& piece : free_pieces(s, {0, top})) system_lock(s.alone, F_UNLCK, piece);
+  std::uint64_t free_from = 0;
+  for (const auto& [from, h] : s.held) {
+    if (h.from > free_from) system_lock(s.alone, F_UNLCK, {free_from, h.from - 1});
+    free_from = h.to + 1;
+  }
+  if (free_from <= top) system_lock(s.alone, F_UNLCK, {free_from, top});
   fcntl(s.alone, F_SETLEASE, F_UNLCK);
   s.alone = no_file;
   s.asked = 0;
@@ -318,7 +306,7 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
     const auto h = s->held.find(r.from);
     if (h == s->held.end() || h->second.to != r.to || h->second.by != f) return false;
     if (h->second.state != held_range::locked) return true;
-    released = s->alone != no_file || unlock(*s, f, r);
+    released = s->alone != no_file || unlock(f, r);
     s->held.erase(h);
     ++s->releases;
   }
@@ -342,27 +330,14 @@ void forget_ranges(disk_file f) {
       return true;
     });
     s->covers.clear();
-    s->refused.erase(f);
     --s->handles;
     ++s->releases;
   }
   wake(&s->releases);
 }
 
-// Some clients have forgotten by then what the server still holds for them. They get it once more first.
 bool keeps_ranges(disk_file f) {
-  if (static_cast<unsigned>(f) >= std::size(handles) || !handles[f].keeps_ranges) return false;
-  shared_file& s = *file_of(f);
-  lock_scope hold(s.guard);
-  const bool done = std::ranges::all_of(s.refused[f], [&](byte_range refused) {
-    return std::ranges::all_of(free_pieces(s, refused), [&](byte_range piece) {
-      system_lock(f, F_WRLCK, piece);
-      return system_lock(f, F_UNLCK, piece);
-    });
-  });
-  if (done) s.refused.erase(f);
-  handles[f].keeps_ranges = !done;
-  return !done;
+  return static_cast<unsigned>(f) < std::size(handles) && handles[f].keeps_ranges;
 }
 
 // Promises -------------------------------------------------------------------------------------------------
@@ -410,7 +385,7 @@ std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const 
 }
 
 void uncover(shared_file& s, disk_file f) {
-  for (const byte_range& r : s.covers) unlock(s, f, r);
+  for (const byte_range& r : s.covers) unlock(f, r);
   s.covers.clear();
 }
 }

@@ -109,7 +109,7 @@ struct network_drive : testing::Test {
   std::vector<mlDMA> all;
 
   void SetUp() override {
-    direct_openings = hours_slept = 0;
+    direct_openings = 0;
     db = make_company(path.c_str());
     ASSERT_TRUE(make_table(db, things, "THINGS", {"1:49160:20"}));
     for (int n = 0; n < many; ++n) {
@@ -202,7 +202,6 @@ TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
   refuses_to_unlock = false;
   EXPECT_TRUE(change_every_other(9));
   for (const std::uint64_t key : {change_key, all[0]}) const foreign_lock is_free(key);
-  EXPECT_EQ(direct_openings, 1) << "who waits for a record that is edited here would get it meanwhile";
 }
 
 // The server has ended the lock, and nothing tells: the file can be read and written as before.
@@ -217,18 +216,6 @@ TEST_F(network_drive, keeps_what_a_colleague_has_changed_while_the_editors_compu
     rcdmp(edited);
     kelclose(other);
   }
-}
-
-TEST_F(network_drive, gives_a_record_to_who_edits_it_since_the_former_editors_computer_slept) {
-  record_buffer* edited = nullptr;
-  ASSERT_EQ(TestLock(db, all[0], lock_mode::edit, nullptr, 0, &edited), 0);
-  meanwhile_by_others = "true";
-  fall_asleep(get_hdl_number(db));
-  {
-    const foreign_lock colleague(all[0]);
-    EXPECT_TRUE(WeBrokeLock(db, all[0]));
-  }
-  rcdmp(edited);
 }
 
 TEST_F(network_drive, takes_what_its_user_has_changed_on_another_screen_for_his_own) {
