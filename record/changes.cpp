@@ -77,7 +77,6 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.failures = s.made_good = 0;
   s.unsure = false;
   s.new_handle = true;
-  s.slept_before = slept_ms();
   s.torn = s.lost = s.doubtful = s.at_work = false;
   s.closing = 0;
   s.older = std::make_shared<generation>();
@@ -151,13 +150,10 @@ namespace {
 std::atomic<std::uint64_t> moments{0};
 thread_local std::uint64_t wanted_since = 0;  // the moment of look_anew, 0: it was never called
 
-// A server gives the locks of a computer that sleeps to others, and mostly nothing tells it when it wakes.
-bool has_slept(const store& s) { return is_far(s) && has_slept_since(s.slept_before); }
-
 bool is_new_enough(const store& s) {
   constexpr std::uint32_t longest = 1000;
   return is_far(s) && wanted_since && s.looked > wanted_since && clock_ms() - s.looked_at < longest &&
-         !s.failed && !s.doubtful && (s.next || !s.journal) && !has_slept(s);
+         !s.failed && !s.doubtful && (s.next || !s.journal);
 }
 }
 
@@ -182,15 +178,13 @@ static void release_store(store& s) {
   release_lock(s.lock);
 }
 
-// The first look after a failure, or after a sleep, tries with the file opened anew.
+// The first look after a failure tries with the file opened anew.
 static news catch_up(store& s) {
-  if (s.shared && (keeps_ranges(s.file) || has_slept(s))) s.failed = true;
+  if (s.shared && keeps_ranges(s.file)) s.failed = true;
   if (s.failed) {
     wait_for_settlers(s);
     close_view(s.bytes);
-    const std::uint32_t slept_before = slept_ms();
     if (!reopen_database(s.db, s.file)) return news::failed;
-    s.slept_before = slept_before;
     open_view(s.bytes, s.file, last_position + most_record);
     s.failed = false;
     s.new_handle = true;

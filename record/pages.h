@@ -92,7 +92,6 @@ struct store {
   owner_lock asking;
   std::atomic<bool> unsure;  // it may have failed before this station opened the file, and told others
   bool new_handle;           // the journal hasn't been read since
-  std::uint32_t slept_before;                   // slept_ms, when the file was opened
   std::atomic<std::uint32_t> closing, resting;  // the second: threads that wait until filing has come to rest
   bool at_work;                                 // one of them will find the last change
 
