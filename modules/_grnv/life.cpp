@@ -337,9 +337,10 @@ void blanked(document_block& b) {
 // either.
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
-  if (drop_card_lines(m, m.at.description, m.at.amount) && !m.at_till) {
+  const bool had_card_lines = drop_card_lines(m, m.at.description, m.at.amount);
+  if (had_card_lines && !m.at_till) {
     clear_money(m, m.own.cash);
-    take_terms(m, usual_terms(m));
+    take_terms(m, terms_without_card(m.at.terms.text(), usual_terms(m)));
   }
   char letters[64];
   m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::of_original, letters));

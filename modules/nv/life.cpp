@@ -98,11 +98,11 @@ void blanked(document_block& b) {
 
 void copied(document_block& b) {
   nv_block& m = invoice_of(b);
-  const bool was_paid_by_card = drop_card_lines(m, m.at.description, m.at.line_amount);
+  const bool had_card_lines = drop_card_lines(m, m.at.description, m.at.line_amount);
   forget_payments(m);
-  if (was_paid_by_card && !m.at_till) {
+  if (had_card_lines && !m.at_till) {
     clear_money(m, m.own.cash);
-    take_terms(m, usual_terms(m));
+    take_terms(m, terms_without_card(m.at.terms.text(), usual_terms(m)));
   }
   for (int line = last_line(m); line > 0; --line) {
     part_from_job(m, line);

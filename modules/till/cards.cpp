@@ -339,6 +339,14 @@ bool drop_card_lines(const document_block& m, field description, field line_amou
   return dropped;
 }
 
+std::string terms_without_card(const std::string& terms, const std::string& usual) {
+  const std::string agreed = terms.substr(0, terms.find(';'));
+  terms_block read;
+  terms_text(terms_mode::read, agreed.c_str(), &read, nullptr, 0);
+  const bool by_card = read.flags & terms_flag::paid_at_once & ~terms_flag::cash;
+  return by_card ? usual : agreed;
+}
+
 bool may_undo_card_sale(const document_block& m, const till_fields& own) {
   const amount charged = charged_by_terminal(own);
   if (fixed_int(m.working_record, m.kind->flags) & voided)

@@ -192,8 +192,10 @@ int cc_setup(const till_sale&);
 int print_receipt(const till_sale&);
 int unpaid_line(field description);  // that stands for a pre-authorisation; 0: none
 // A copy isn't paid by the card of its original: the lines that tell of that one go.
-// True: there were some, and the terms say "CC" only because of them.
+// True: there were some.
 bool drop_card_lines(const document_block&, field description, field line_amount);
+// Nor has it the terms that the card has brought, "CC" or "CC;PRE-AUTH". Others were agreed on, and stay.
+std::string terms_without_card(const std::string& terms, const std::string& usual);
 bool may_undo_card_sale(const document_block&,
                         const till_fields&);  // the user is told that the card stays charged
 void tell_stray_cards(const document_block&, bool at_till);

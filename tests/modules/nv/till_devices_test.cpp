@@ -150,7 +150,13 @@ TEST(till, copies_a_sale_without_what_was_done_with_its_card) {
              "expect @ = Add:\nexpect GT = 37.45\nexpect DS:3 empty\nexpect TR = NET 30\npress "
              "Ctrl+F5\nexpect NV = 1003\n"
              "press F2\nexpect DS:3 = Paid $37.45 TEST\npress Alt+F10\nexpect @ = Add:\nexpect DS:3 empty\n"
-             "expect TR = NET 30\nexpect CA empty"),
+             "expect TR = NET 30\nexpect CA empty\n"
+             // Terms that were agreed on before a card has paid the rest stay.
+             "go TR\nenter NET 10\npress F10\nexpect NV = 1004\npress F9\nopen CR\nenter BAKER\n"
+             "go NV:1\nenter 1003\ngo AM:1\nenter 7.45\npress F10\nexpect NM empty\npress F9\n"
+             "open NV\npress F2\nexpect NV = 1003\npress Ctrl+F5\nexpect NV = 1004\npress F2\n"
+             "expect DS:3 = Paid $30.00 TEST\npress Alt+F10\nexpect @ = Add:\nexpect TR = NET 10\n"
+             "expect CA empty"),
       "");
 }
 
