@@ -32,7 +32,7 @@ static bool print_item_labels(const order_conversion& c) {
     if (const amount count = labels_for(item.whole_ones()); count && !item.label.empty())
       all &= print_labels_of(c, item, count);
   if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))
-    show_alert(alert::plain, "No label is set for items (UPCL).");
+    show_alert(alert::plain, "No label is set for items. Name it under Settings, at UPCL.");
   return all;
 }
 
@@ -65,7 +65,7 @@ static std::vector<mlDMA> boxes_of(const order_conversion& c) {
 
 static bool print_boxes(const order_conversion& c, const box_run& run, int copies) {
   if (run.label.empty()) {
-    show_alert(alert::plain, "No label is set for boxes (BOXL).");
+    show_alert(alert::plain, "No label is set for boxes. Name it under Settings, at BOXL.");
     return false;
   }
   const bool by_invoice = prints_by_invoice(c);

@@ -35,16 +35,18 @@ struct work {
   int function;
   std::uint32_t rights;  // that are ever asked for
   const char* note = "";
-  std::uint32_t part = 0;  // a further area that it needs
+  std::uint32_t part = 0;  // further areas that it needs
   bool seed = false;
 };
+// Without the area for goods, a clerk sells by description only.
 constexpr work works[] = {
-    {"Sales invoices", area::sales, right_to::sales_invoices, posting | limit | special},
-    {"Point of sale", area::sales, right_to::point_of_sale, may::open | limit | special},
+    {"Sales invoices", area::sales, right_to::sales_invoices, posting | limit | special, "", area::inventory},
+    {"Point of sale", area::sales, right_to::point_of_sale, may::open | limit | special, "", area::inventory},
     {"Customers", area::sales, right_to::customers, keeping | special, "Special: sell over the credit limit"},
     {"Sales orders", area::sales, right_to::sales_orders, voiding | limit | special,
-     "Edit: also pass a customer's hold", area::orders},
-    {"Quotations", area::sales, right_to::quotations, voiding | limit | special, "", area::orders},
+     "Edit: also pass a customer's hold", area::orders | area::inventory},
+    {"Quotations", area::sales, right_to::quotations, voiding | limit | special, "",
+     area::orders | area::inventory},
     {"Sales tax places", area::sales, right_to::tax_places, may::edit},
     {"Items", area::inventory, right_to::items, keeping | may::refile | special,
      "Refile: correct the cost of a lot"},

@@ -74,6 +74,17 @@ TEST_F(setup, who_is_deleted_authorises_no_payments_any_more) {
   EXPECT_STREQ(users, "ANNA");
 }
 
+TEST_F(setup, who_may_file_invoices_may_sell_goods_on_them) {
+  ASSERT_EQ(
+      company.play("open USERS\nenter TILDA | | secret | secret\nclick Rights\ngo OPEN:1\npress F5 F10\n"
+                   "expect @ = TILDA is filed."),
+      "");
+  EXPECT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\nexpect SU = 40.00\npress F10\n"
+                         "expect NM empty",
+                         "TILDA"),
+            "");
+}
+
 TEST_F(setup, a_right_is_asked_for_again_at_filing_and_an_administrator_remains) {
   ASSERT_EQ(company.play(R"(
       open USERS
