@@ -81,6 +81,17 @@ bool freight_charges_no_job(const vb_block& m) {
   return may_miss_job(job, account, 1, "Freight for a job needs a line of its own.");
 }
 
+// A job that was typed beside goods is left out when their bill is filed: they come into the stock.
+bool goods_charge_no_job(const vb_block& m) {
+  if (m.memorize_key || current_pws()->script_mode) return true;
+  for (int line = 1, lines = last_line(m); line <= lines; ++line)
+    if (const mlDMA job = m.at.item.link(line) ? m.at.account.account(line).job : 0)
+      return may_miss_job(job, m.at.account, line,
+                          "Goods come into the stock first. What the job uses is entered\r"
+                          "under Inventory Used on Jobs.");
+  return true;
+}
+
 bool jobs_are_open(const vb_block& m) {
   const int lines = last_line(m);
   for (int line = 1; line <= lines; ++line) {
@@ -91,6 +102,7 @@ bool jobs_are_open(const vb_block& m) {
                             " is closed or voided. You can't file or change this purchase invoice";
     return refuse_filing(why.c_str(), m.at.account, line);
   }
+  if (!goods_charge_no_job(m)) return false;
   for (int line = 1; line <= lines; ++line)
     if (const record_ptr job = read_of(m.database, T_JOB, m.at.account.account(line).job))
       book_to_job(m, job.get(), line);

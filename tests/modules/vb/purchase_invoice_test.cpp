@@ -866,4 +866,12 @@ TEST_F(purchase, for_a_job_is_its_work_in_progress) {
   EXPECT_EQ(std::pair(accounts(), bills()), std::pair(figures{}, 0));
 }
 
+// They come into the stock, and the job has to take them from there.
+TEST_F(purchase, of_goods_asks_before_it_leaves_out_their_job) {
+  EXPECT_EQ(
+      company.play(hoses + "go AC:1\nenter +J100\npress F10\n" + told("This isn't charged to job J100", "N") +
+                   "expect at AC:1\npress F10\n" + told("This isn't charged to job J100", "Y") +
+                   "expect @ = Add:\npress F2\n" + "expect AC:1 = 1230\n" + filed),
+      "");
+}
 }
