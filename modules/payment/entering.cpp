@@ -35,7 +35,9 @@ account_balance old_debt(const payment_block& b, int line) {
                is_part = covers && std::ranges::count(debt.parts_kept_back, paid),
                is_chosen = listed.line == line && listed.is_chosen && listed.account == debt.account,
                is_old = left < 0 || left > debt.kept_back || paid == left || is_part || is_chosen;
-    if (is_old && (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt))) return debt;
+    // A customer may give more than he owes, but never takes off more than he has in advance.
+    const bool fits = received && paid >= 0 ? left > 0 : covers && (paid == left || !b.leaves_old_debt);
+    if (is_old && fits) return debt;
   }
   return {};
 }

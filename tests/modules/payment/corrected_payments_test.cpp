@@ -76,6 +76,18 @@ TEST_F(payment, of_an_old_debt_is_that_again_when_the_line_above_goes_to_another
             "");
 }
 
+// An invoice of 42.75 is gone. What it was paid with is taken off another one, wherever its line stands.
+TEST_F(payment, takes_money_off_the_account_that_has_it_whatever_else_is_typed) {
+  const std::string others = "go AM:1\nenter 5.00\ngo AC:1\nenter 4060\ngo NV:2\nenter 1001\n",
+                    deleted = "go AM:1\npress Ctrl+Delete\nexpect AM:2 = -42.75\nexpect AC:2 = 1100\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 2 | RAKE\ngo XR\nenter 6.875\n" + filed +
+                         "open CR\nenter BAKER\ngo NV:1\nenter 1003\n" + filed + "open NV\n" +
+                         recall("1003") + "pass un-pay it first | Y\n" + undone("D") + "expect @ = Add:\n" +
+                         "open CR\nenter BAKER\n" + others +
+                         "go NV:3\ntype *\npress Down x9 Enter\nexpect AM:3 = -42.75\n" + deleted),
+            "");
+}
+
 // Dunn owes 2,185.50, and gives that twice. What was typed for hay is for hay again.
 TEST_F(payment, that_is_a_copy_pays_no_old_debt_once_more) {
   EXPECT_EQ(company.play("open CR\nenter DUNN\ngo AM:1\nenter 2185.50\nexpect AC:1 = 1100\ngo AM:2\n"
