@@ -1,9 +1,11 @@
 // What must hold before a sheet is filed, and what is asked then.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/journal.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/lot_lines.h"
 #include "seedstock/receipts.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
@@ -214,6 +216,38 @@ static bool loses_all(const sheet_block& m) {
   return has_quantity(m.from) && m.to.lines() && !has_quantity(m.to);
 }
 
+// The purchase that has brought seed into the lot before any receiver did. "": there is none.
+static std::string purchase_before_loads(int db, mlDMA lot) {
+  std::string number;
+  for (const lot_line& l : lines_of_lot(db, lot)) {
+    if (!receiver_without_value(db, l).empty()) return "";
+    if (l.kind == cost_of::purchase && l.quantity > 0) number = l.number;
+  }
+  return number;
+}
+
+// A grower's bill that was filed before his load has brought the seed already: the lot would have it twice.
+static bool may_bring_more(const sheet_block& m) {
+  if (!m.changed || current_pws()->has(flag::driven) ||
+      !list_shares_item(with_own_types(m, "").c_str(), sheet_class::without_value))
+    return true;
+  const record_buffer* const stored = is_in_books(m.working_record) ? m.working_record : nullptr;
+  std::set<mlDMA> asked;
+  for (int n = 1; n <= m.to.lines(); ++n) {
+    const mlDMA lot = m.to.lot().link(n);
+    if (!lot || m.to.quantity.quantity(n) <= 0 || stock_moved_by(stored, lot) || !asked.insert(lot).second)
+      continue;
+    const std::string purchase = purchase_before_loads(m.database, lot);
+    const std::string question = purchase + " has brought " + m.to.item.text(n) +
+                                 " already. If it is the bill for this load,\r"
+                                 "give its line the code 7 first: the seed would count twice.\r"
+                                 "Does this load bring more of it";
+    if (!purchase.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
+      return refuse_filing(nullptr, m.to.item, n);
+  }
+  return true;
+}
+
 bool ask_about_sheet(document_block& b, deed what) {
   sheet_block& m = sheet_of(b);
   *m.answers = {};
@@ -226,6 +260,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
     return refuse_filing(nullptr, m.to.quantity);
+  if (what == deed::file && !is_open && !may_bring_more(m)) return false;
   int contract = m.at.contract.lines();
   while (contract && !m.at.contract.link(contract)) --contract;
   if (what == deed::file && !is_open && contract && !has_type(m, "6,U") && m.screen->mode != receiving &&

@@ -56,22 +56,13 @@ bool lines_accepted(const bill_block& m) {
   return foot_has_accounts(m);
 }
 
-bool is_unpriced_load(const bill_block& m, const lot_line& l, std::string& number) {
-  if (l.kind != cost_of::sheet_made || l.quantity <= 0) return false;
-  const record_ptr sheet = read_of(m.database, T_PROCESS, l.document);
-  if (!(fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver) ||
-      !list_shares_item(occ_text(sheet.get(), process::text::types, 1), sheet_class::without_value))
-    return false;
-  number = text_in(sheet.get(), process::text::number);
-  return true;
-}
-
 // The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
 std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
   std::string number;
   for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
     if (l.worth) return "";
-    is_unpriced_load(m, l, number);
+    const std::string receiver = receiver_without_value(m.database, l);
+    if (!receiver.empty()) number = receiver;
   }
   return number;
 }
@@ -85,9 +76,9 @@ bool was_for_a_load(const bill_block& m, int line) {
   const mlDMA before = lot_as_filed(m, line);
   if (!before || text_in(m.working_record, seed_purchase::text::line_classes, line) != only_for_loads)
     return false;
-  std::string number;
-  return std::ranges::any_of(lines_of_lot(m.database, before),
-                             [&](const lot_line& l) { return is_unpriced_load(m, l, number); });
+  return std::ranges::any_of(lines_of_lot(m.database, before), [&](const lot_line& l) {
+    return !receiver_without_value(m.database, l).empty();
+  });
 }
 
 // A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so

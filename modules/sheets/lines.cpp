@@ -4,6 +4,7 @@
 #include "grkit/packages.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
+#include "seedstock/lot_lines.h"
 #include "seedstock/varieties.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
@@ -90,6 +91,16 @@ amount sheet_amount(const sheet_line& l, bool is_blend) {
 
 bool is_in_class(const record_buffer* sheet, const sheet_line& l, const char* codes) {
   return list_shares_item((l.classes + "," + text_in(sheet, text::types)).c_str(), codes) != 0;
+}
+
+std::string receiver_without_value(int db, const lot_line& l) {
+  if (l.kind != cost_of::sheet_made || l.quantity <= 0) return "";
+  const record_ptr sheet = read_of(db, T_PROCESS, l.document);
+  const bool is_receiver = fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver;
+  return is_receiver &&
+                 list_shares_item(text_in(sheet.get(), text::types).c_str(), sheet_class::without_value)
+             ? text_in(sheet.get(), text::number)
+             : "";
 }
 
 bool is_in_books(const record_buffer* sheet) {

@@ -37,6 +37,8 @@
 #include "seedstock/picking.h"
 #include "tables/process.h"
 
+struct lot_line;  // seedstock/lot_lines.h
+
 enum class sheet_side : std::uint8_t { from, to };
 
 // Lines -----------------------------------------------------------------------------------------------------
@@ -86,6 +88,9 @@ constexpr char from_line[] = "Z";  // a TO line's cost is made up like that of F
 constexpr char from_all[] = "K";   // ... or, with Z, of all of them
 }
 bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* codes);
+// The receiver that has put that into the lot, to cost what the grower's bill will say. "": it was another
+// document.
+std::string receiver_without_value(int db, const lot_line&);
 
 // Whether the sheet has changed stock and accounts. The others (unfinished and voided, bills of materials)
 // only stand in the lists of their lots and varieties, where figures of open documents find them.

@@ -50,7 +50,7 @@ struct follower {
   std::map<mlDMA, lines_like_lot> leaning = {};
   std::map<std::pair<mlDMA, int>, usual_cost> usual_costs = {};
   std::deque<mlDMA> waiting = {};
-  bool is_endless = false;  // what follows from what
+  bool is_endless = false;  // costs go round between lots, and grow each time: nothing follows
 
   void run(mlDMA lot);
   bool is_filed_now(const lot_line& l) const { return filing && l.document == filing->document; }

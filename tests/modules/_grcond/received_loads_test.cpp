@@ -108,6 +108,26 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The bill came first, and has brought the seed itself. The load was weighed for another lot.
+TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_to_that_of_a_bill) {
+  const std::string find_load = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n",
+                    told = "press F10\nmessage Purchase 6001 has brought WHT88.W3 already\nanswer ";
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen VB\nenter HOLM | X-1 | 100 | "
+                         "WHT88.W3\ngo UP:1\nenter 9.00\npress F10\nexpect NM empty\npress F9\n"
+                         "open RECEIVER\ngo IT:1\nenter WHT88.W4\nenter 10000 | 4000\npress F10\n"
+                         "expect GW:1 empty\npress F9\n" +
+                         find_load + "go IT:1\nenter WHT88.W3\n" + told +
+                         "N\nexpect at IT:1\n"
+                         "open VB\ngo VB\nenter 6001\nexpect @ = Select:\nclick Costs\ngo LC:1\nenter 7\n"
+                         "press F10\nexpect NM empty\npress F9\npress F10\nexpect GW:1 empty\npress F9\n" +
+                         lot_is("WHT88.W3", "100.0000", "9.1000") +
+                         // Nobody asks about the next one: the lot has a load.
+                         "open RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 5000 | 4000\npress F10\n"
+                         "expect GW:1 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels of 1000 had come before the contract was closed.
 TEST_F(seed_plant, brings_a_voided_load_back_though_its_contract_was_closed_since) {
   const std::string contract = "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\n",
