@@ -127,7 +127,8 @@ struct seed_firm : seed_buyer {
       "today 0615" + this_year +
       "\npass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
-      "pass at another cost\npass nobody has billed yet | Y\npass has been used\npass has been changed, or "
+      "pass at another cost\npass nobody has billed yet | Y\npass If it is the bill | Y\npass has been "
+      "used\npass has been changed, or "
       "used | Y\n";
 
   explicit seed_firm(bool loads_have_costs) {
