@@ -246,48 +246,46 @@ int ini() {
 // needn't change anything else.
 void take_up_corrected_ticket(py_block& b) {
   const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
-  if (b.screen && b.doc_address && !b.stored_loaded && !is_void &&
+  if (b.doc_address && !b.stored_loaded && !is_void &&
       !pays_what_it_did(b.database, b.working_record, b.stored_tj))
     document_edited(b);
 }
 
 // A check has gone from a year that is over, or is another one now, and others have counted toward its
-// limits.
-void bring_up_settling_check(py_block& b) {
-  const bool is_blank = b.screen && !b.doc_address && !b.changed;
-  if (is_blank) tell_limits_still_open(b);
+// limits. The next one takes the place of what is on the screen once that `is_done`, unless it's a copy.
+void bring_up_settling_check(py_block& b, bool is_done) {
+  const bool is_free = b.screen && is_done && !b.changed;
+  if (is_free) tell_limits_still_open(b);
   const mlDMA next = std::exchange(b.settles_year, 0);
-  if (!next || !is_blank || !show_document(b, next) || !document_edited(b)) return;
+  if (!next || !is_free || !show_document(b, next) || !document_edited(b)) return;
   b.came_up = next;
   compute_check(b);
 }
 
-int file() {
-  take_up_corrected_ticket(py_screen());
-  const int result = on_check::call<file_document>();
-  bring_up_settling_check(py_screen());
-  return result;
+void file(py_block& b) {
+  take_up_corrected_ticket(b);
+  const bool is_done = file_document(b);
+  bring_up_settling_check(b, is_done);
 }
 
-int undo_check() {
-  on_check::call<void_or_delete>();
-  bring_up_settling_check(py_screen());
-  return 0;
+void undo_check(py_block& b) {
+  void_or_delete(b);
+  const bool is_done = !b.doc_address;
+  bring_up_settling_check(b, is_done);
 }
 
 // The key that files and stays lifts a void: the check stands again as it was stored.
-int save() {
-  py_block& b = py_screen();
-  const bool is_void = b.screen && fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
-  if (!is_void || current_pws()->last_key != key::f11) {
-    take_up_corrected_ticket(b);
-    return on_check::call<save_key>();
-  }
+void save(py_block& b) {
+  const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
   const mlDMA address = b.doc_address;
-  void_or_delete(b);
-  bring_up_settling_check(b);
-  if (!b.doc_address) show_document(b, address);
-  return 0;
+  if (is_void && current_pws()->last_key == key::f11) {
+    undo_check(b);
+    if (!b.doc_address) show_document(b, address);
+    return;
+  }
+  take_up_corrected_ticket(b);
+  const bool is_done = save_key(b);
+  bring_up_settling_check(b, is_done);
 }
 
 int did_it_change() {
@@ -304,10 +302,10 @@ constexpr module_export exports[] = {
     {5,  "setkey", on_check::call<set_key>},
     {6,  "clear", on_check::call<clear_document>},
     {7,  "view", on_check::view},
-    {8,  "savefile", save},
+    {8,  "savefile", on_check::call<save>},
     {9,  "quit", on_check::quit},
-    {10, "file", file},
-    {11, "delet", undo_check},
+    {10, "file", on_check::call<file>},
+    {11, "delet", on_check::call<undo_check>},
     {12, "name", name_field},
     {13, "pick_wage_code", wage_code_field},
     {14, "wages", wages_field},

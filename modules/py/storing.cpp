@@ -264,7 +264,7 @@ void tell_limits_still_open(py_block& b) {
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(filed.get(), py::value::journal, 1));
   const std::string taxes = taxes_left_open(b.database, b.rules, filed.get(), journal.get(), true).for_good;
   if (taxes.empty()) return;
-  const bool came_up = head_of(filed.get())->address == b.came_up;
+  const bool came_up = head_of(filed.get())->address == std::exchange(b.came_up, 0);
   b.settles_year =
       came_up ? check_before_it(b.database, filed.get()) : last_check_beside(b.database, filed.get());
   show_alert(alert::plain, ("By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r" +

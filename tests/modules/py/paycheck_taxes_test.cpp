@@ -639,7 +639,7 @@ expect NM empty)")),
 }
 
 // Of the 84,500.00 that the void check has left to Social Security, the last one of 1,000.00 makes up for
-// 4,000.00.
+// 4,000.00. The key that files it and stays leads on, too.
 TEST_F(payday, what_is_too_much_for_the_last_paycheck_of_a_year_is_left_to_the_one_before_it) {
   enter_rates_of("2027");
   std::string paid;
@@ -664,7 +664,7 @@ message Another paycheck of 2026 comes up next
 answer
 expect GW = 1,000.00
 expect FC:1 = 310.00
-press F10
+press F11
 message still open: Social Security
 answer
 expect GW = 100,000.00
