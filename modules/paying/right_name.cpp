@@ -133,13 +133,26 @@ void tell_overtime_left_out(const pay_block& b, const std::vector<wage_line>& ty
                                .c_str());
 }
 
+// A stored check may be from the payroll batch. Nobody has typed the hours that it had offered for a salary.
+void take_hours_of_batch(const pay_block& b, const record_buffer* wrong_one,
+                         const std::vector<wage_line>& typed, paycheck& wrong) {
+  pay_rules of_batch = b.rules;
+  of_batch.batch = true;
+  const amount hours = hours_of_salary(wrong, of_batch, wrong_one);
+  const auto is_salary = [](const wage_line& line) { return kind_of(line) == pay_kind::salary; };
+  const auto own = std::ranges::find_if(wrong.wages, is_salary);
+  const auto filed = std::ranges::find_if(typed, is_salary);
+  if (own != wrong.wages.end() && filed != typed.end() && filed->hours == hours) own->hours = hours;
+}
+
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
 void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
-  const std::vector<wage_line>& before = wrong.wages;
   std::vector<wage_line> typed = check_on_screen(b).wages, usual = std::exchange(check.wages, {});
+  take_hours_of_batch(b, wrong_one, typed, wrong);
+  const std::vector<wage_line>& before = wrong.wages;
   std::erase_if(typed, &wage_line::deduction);
   if (std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
     take_typed_lines(typed, before, usual);

@@ -25,7 +25,6 @@ constexpr account_fields expense_accounts{
 std::uint32_t tax_status(const record_buffer* employee);
 // Salary and hours of a new check, beside its time ticket.
 std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const record_buffer* employee);
-amount hours_of_salary(const paycheck&, const pay_rules&, const record_buffer* employee);  // usual ones
 
 // Deductions that had another account, code or exemption on the stored check than in his record: those were
 // typed there. Of an older check, which doesn't tell, all count.

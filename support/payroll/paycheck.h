@@ -216,6 +216,8 @@ void count_in(record_buffer* employee_copy, const paycheck&);
 
 // Usual lines, accounts, state and period, and his first open ticket unless `ticket` names one.
 void begin_paycheck(paycheck&, const pay_rules&, const record_buffer* employee);
+// That it offers for a salary. Where the record tells none, the batch takes those of the period.
+amount hours_of_salary(const paycheck&, const pay_rules&, const record_buffer* employee);
 
 constexpr account_fields ticket_accounts{
     timeticket::value::account,

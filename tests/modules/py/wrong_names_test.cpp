@@ -378,4 +378,36 @@ TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right
             "");
 }
 
+// Eli's record tells no hours: the batch offered 80 for his salary. Lucy works 64.
+TEST_F(payday, a_wrong_ones_check_of_the_payroll_batch_pays_the_right_one_for_her_own_hours) {
+  EXPECT_EQ(checked(company.play(june + R"(pass already paid
+open EMP
+enter ELI
+click Pay
+go HOURS
+press Home Shift+End Delete Enter F10
+expect CODE empty
+close
+open PYBATCH
+press F4 F10
+message File now
+answer YES
+message check numbers were assigned
+answer
+close
+open PY
+go NO
+enter 9001
+expect NM = ELI
+expect UN:1 = 80.00
+go NM
+press End Shift+Home
+enter LUCY
+message Recompute
+answer Y
+expect GW = 1,280.00
+press F10
+expect @ = Add:)")),
+            "");
+}
 }
