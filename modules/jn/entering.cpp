@@ -104,9 +104,8 @@ void balance_again(const jn_block& b, int line) {
 amount usual_bill(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line)),
                    job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line));
-  const amount taken = std::abs(quantity_of(b.at, line));
-  const amount price = job_price(b, item, occ_value(job.get(), job::value::owner, 1), b.at.date.day(), taken);
-  return rounded_product(price, taken, units_in_cent);
+  return job_price_of_all(b, item, occ_value(job.get(), job::value::owner, 1), b.at.date.day(),
+                          std::abs(quantity_of(b.at, line)));
 }
 
 // Unless somebody has typed what the customer pays.

@@ -127,6 +127,10 @@ void tell_of_masters_owner(int db, mlDMA owner);
 std::string terms_of_owner(int db, mlDMA owner);
 bool unlink_tree(filing&, bool with_sub_jobs);
 
+// customer.cpp
+std::vector<mlDMA> priced_for_owner(const job_block&);  // entries that filing the job may change
+bool price_for_owner(const filing&);
+
 // activity.cpp
 struct charge_names {  // each read once
   std::string of(mlDMA name);

@@ -77,6 +77,7 @@ std::vector<mlDMA> linked_jobs(const document_block& base) {
   std::vector<mlDMA> all;
   for (const field f : {b.at.master, b.at.sub_job}) add_links(all, 0, f);
   for (const int list : {value::master, value::sub_jobs}) add_links(all, b.working_record, list);
+  std::ranges::copy(priced_for_owner(b), std::back_inserter(all));
   return all;
 }
 
@@ -90,7 +91,7 @@ bool store_job(filing& f) {
   store_schedule(f);
   if (is_class(r))
     for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd, fixed::pd}) put_fixed_int(r, day, 0);
-  return link_tree(f);
+  return link_tree(f) && price_for_owner(f);
 }
 
 // What the books have in progress for the jobs that go stays there: no invoice can take it out any more.

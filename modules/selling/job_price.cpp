@@ -31,3 +31,8 @@ amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, s
   const price_rule rule = rule_for(terms, item);
   return as_invoiced(b, price_of(terms, item, price_code(b, customer.get(), rule), quantity, rule).price);
 }
+
+amount job_price_of_all(const document_block& b, const record_ptr& item, mlDMA owner, std::uint16_t day,
+                        amount quantity) {
+  return rounded_product(job_price(b, item, owner, day, quantity), quantity, units_in_cent);
+}

@@ -5,3 +5,6 @@
 // him. `owner`: his name, 0 when nobody is known yet.
 amount job_price(const document_block&, const record_ptr& item, mlDMA owner, std::uint16_t day,
                  amount quantity);
+// For so many of them, in cents.
+amount job_price_of_all(const document_block&, const record_ptr& item, mlDMA owner, std::uint16_t day,
+                        amount quantity);
