@@ -59,7 +59,7 @@ bool lines_accepted(const bill_block& m) {
 // The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
 std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
   std::string number;
-  for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
+  for (const lot_line& l : lines_of_lot(m.database, lot)) {
     if (l.worth) return "";
     const std::string receiver = receiver_without_value(m.database, l);
     if (!receiver.empty()) number = receiver;
@@ -67,18 +67,22 @@ std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
   return number;
 }
 
-mlDMA lot_as_filed(const bill_block& m, int line) {
-  return m.working_record ? occ_value(m.working_record, seed_purchase::value::lot, line) : 0;
-}
-
-// The line was filed as the bill for another lot, which a receiver has brought.
-bool was_for_a_load(const bill_block& m, int line) {
-  const mlDMA before = lot_as_filed(m, line);
-  if (!before || text_in(m.working_record, seed_purchase::text::line_classes, line) != only_for_loads)
-    return false;
-  return std::ranges::any_of(lines_of_lot(m.database, before), [&](const lot_line& l) {
-    return !receiver_without_value(m.database, l).empty();
-  });
+// The filed bill was for a load whose lot it no longer names, on whatever line that stood.
+bool was_for_another_load(const bill_block& m) {
+  const record_buffer* const filed = m.working_record;
+  const auto is_named_still = [&](mlDMA lot) {
+    int line = last_line(m);
+    while (line && m.lot().link(line) != lot) --line;
+    return line > 0;
+  };
+  for (int n = filed ? occ_count_values(filed, seed_purchase::value::lot) : 0; n; --n) {
+    const mlDMA lot = occ_value(filed, seed_purchase::value::lot, n);
+    if (!lot || text_in(filed, seed_purchase::text::line_classes, n) != only_for_loads || is_named_still(lot))
+      continue;
+    for (const lot_line& l : lines_of_lot(m.database, lot))
+      if (!receiver_without_value(m.database, l).empty()) return true;
+  }
+  return false;
 }
 
 // A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
@@ -94,14 +98,15 @@ void recognise_bills_for_receivers(bill_block& m) {
   };
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const mlDMA lot = m.lot().link(line);
-    if (m.seed.second.quantity(line) <= 0 || lot == lot_as_filed(m, line)) continue;
+    const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
+    if (!lot || m.seed.second.quantity(line) <= 0 || was_filed_so) continue;
     const std::string receiver = unbilled_receiver(m, lot);
     if (m.own.classes.empty(line)) {
       if (!receiver.empty() &&
           !asks(line, " has come with receiver " + receiver +
                           ", which nobody has billed yet.\rDoes this bill bring more of it"))
         put_class(line, only_for_loads);
-    } else if (receiver.empty() && was_for_a_load(m, line) &&
+    } else if (receiver.empty() && was_for_another_load(m) &&
                asks(line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
       put_class(line, "");
     }

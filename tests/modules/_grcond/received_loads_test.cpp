@@ -108,6 +108,22 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What stands below a deleted line is for the load that it was for.
+TEST_F(seed_plant, asks_nothing_about_the_other_loads_of_a_bill_when_a_line_is_deleted) {
+  const std::string load = "enter 10000 | 4000\npress F10\nexpect GW:1 empty\n",
+                    told = "message has come with receiver\nanswer N\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n" + load +
+                         "go IT:1\nenter WHT88.W4\n" + load +
+                         "press F9\nopen VB\nenter HOLM | X-1 | 6000 | WHT88.W3\ngo UP:1\nenter 0.15\n"
+                         "go QO:2\nenter 6000 | WHT88.W4\ngo UP:2\nenter 0.15\npress F10\n" +
+                         told + told +
+                         "expect NM empty\ngo VB\nenter 6001\nexpect @ = Select:\ngo QO:1\n"
+                         "press Ctrl+Delete\npress F10\nexpect NM empty\npress F9\n" +
+                         lot_is("WHT88.W4", "6000.0000", "0.1517")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The bill came first, and has brought the seed itself. The load was weighed for another lot.
 TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_to_that_of_a_bill) {
   const std::string find_load = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n",
