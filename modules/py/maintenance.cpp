@@ -19,6 +19,15 @@ int start_maintenance() {
   return 0;
 }
 
+// Nobody is paid by the limits of the year before any more: what they have left open would stay so.
+static void tell_open_taxes(int db, int year) {
+  const std::string taxes = taxes_open_after(db, year);
+  if (taxes.empty()) return;
+  const std::string told = "By the limits of " + std::to_string(year) + ", taxes are still open:\r" + taxes +
+                           "Let the amounts of the last paycheck of that year be recomputed, and file it.";
+  show_alert(alert::plain, told.c_str());
+}
+
 int repost_totals() {
   constexpr int first = 1980, last = 2078;
   const int db = current_pws()->task_database;
@@ -34,5 +43,6 @@ int repost_totals() {
   }
   labelled("NOW").put(std::to_string(year));
   show_alert(alert::plain, ("Employee YTD totals are those of " + std::to_string(year) + " now.").c_str());
+  tell_open_taxes(db, year - 1);
   return popscreen();
 }

@@ -94,6 +94,8 @@ void add_year(int db, record_buffer* employee, mlDMA address, int year, mlDMA ex
 void put_last_check(int db, record_buffer* employee, mlDMA address, std::uint16_t up_to, mlDMA except,
                     std::uint16_t also_day = 0, bool also_counts = false);
 
+record_ptr check_before(int db, mlDMA employee, std::uint16_t up_to, mlDMA except);  // his latest one
+
 // Inside the change: the employee gets it. `day` and `itself` are those of the check.
 bool add_to_employee(int db, mlDMA employee, const added_amounts&, std::uint16_t day, mlDMA itself);
 std::uint16_t year_of(std::uint16_t day);

@@ -342,6 +342,9 @@ bool payroll_year_is_current(int db);
 // Makes all employees' totals anew from the year's checks that stand; balances of leave stay. It is one
 // change.
 bool repost_payroll(int db, int year);
+// "", or what the limits of a year that is over have left open, a line for each employee: "DANA: Medicare".
+// His last checks were put right, and there was no next one.
+std::string taxes_open_after(int db, int year);
 
 // For `kelmar --check` and `--mend`.
 int check_payroll(int db, const std::function<void(const char* fault)>&);

@@ -497,7 +497,7 @@ std::size_t look_of_totals(const record_buffer* employee) {
   return std::hash<std::string>()(all);
 }
 
-static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
+record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
   index_cursor checks(db, py::table, py::index::employee);
   mlDMA at = checks.is(employee).is(0).from(day).last();
   if (at == except) at = checks.previous();

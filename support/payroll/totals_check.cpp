@@ -25,6 +25,21 @@ bool repost_payroll(int db, int year) {
   });
 }
 
+std::string taxes_open_after(int db, int year) {
+  const record_ptr company(rcone(db, defaults::record));
+  const pay_rules rules = read_pay_rules(company.get());
+  const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
+  std::string all;
+  for (const mlDMA address : all_employees(db)) {
+    const record_ptr employee(rcred(db, address)), last = check_before(db, address, last_day, 0);
+    if (!last || fixed_int(last.get(), py::fixed::check_date) < first_day(year)) continue;
+    const record_ptr journal(rcred(db, occ_value(last.get(), py::value::journal, 1)));
+    const std::string taxes = taxes_left_open(db, rules, last.get(), journal.get(), true).for_good;
+    if (!taxes.empty()) all += text_in(employee.get(), emp::text::code) + ": " + taxes + "\r";
+  }
+  return all;
+}
+
 // All that the year's checks make of a record, by name.
 static std::map<std::string, amount> summed_up(const record_buffer* employee) {
   using text = emp::text;

@@ -675,6 +675,41 @@ expect NM empty)")),
             "");
 }
 
+// Dana's first check had used up the 7,000.00 that federal unemployment counts, and no other one of the year
+// came after it was voided.
+TEST_F(payday, whoever_begins_a_year_is_told_which_taxes_the_one_before_has_left_open) {
+  enter_rates_of("2027");
+  const std::string begins =
+      "open PAYMAINT\nenter 2027\npress F10\nmessage totals are those of 2027\nanswer\n";
+  EXPECT_EQ(checked(company.play("pass already paid\ntoday 12182026\nopen PY\nenter DANA\n" +
+                                 retyped("RT:1", "8,000.00") + R"(press F10
+expect @ = Add:
+enter DANA
+expect FC:3 empty
+press F10
+expect @ = Add:
+press F3 F8
+message Void or delete
+answer V
+message next paycheck of 2026 makes up for that
+answer
+close
+today 01022027
+)" + begins + R"(message DANA: Federal unemployment
+answer
+open PY
+press F2
+expect GW = 2,450.00
+)" + retyped("UN:1", "80") + R"(message Recompute
+answer Y
+expect FC:3 = 14.70
+press F10
+expect @ = Add:
+close
+)" + begins + "expect menu")),
+            "");
+}
+
 TEST_F(payday, a_clerk_who_pays_can_begin_the_year) {
   ASSERT_EQ(company.play("open USERS\nenter CLERK | | secret | secret\nclick BALANCES\nclick Rights\n"
                          "expect WORK:18 = Paychecks\ngo OPEN:18\npress F5 F10\nexpect @ = CLERK is filed."),
