@@ -128,6 +128,8 @@ std::string terms_of_owner(int db, mlDMA owner);
 bool unlink_tree(filing&, bool with_sub_jobs);
 
 // customer.cpp
+// The estimate asks for what the customer pays, but where somebody has typed a price.
+void price_estimate(const job_block&, record_buffer* job, mlDMA owner_before);
 std::vector<mlDMA> priced_for_owner(const job_block&);  // entries that filing the job may change
 bool price_for_owner(const filing&);
 

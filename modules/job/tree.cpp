@@ -5,7 +5,6 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
-#include "modules/document/typed.h"
 #include "tables/ar.h"
 #include "tables/ee.h"
 #include "tables/name.h"
@@ -71,18 +70,6 @@ bool give_owner(int db, mlDMA address, mlDMA owner, mlDMA before, std::set<mlDMA
   for (int n = occ_count_values(job.get(), value::sub_jobs); n; --n)
     if (!give_owner(db, occ_value(job.get(), value::sub_jobs, n), owner, had, seen)) return false;
   return rcwrtd(db, job);
-}
-
-// The estimate asks for what the customer pays, but where somebody has typed a price.
-void price_estimate(const job_block& b, record_buffer* job, mlDMA owner_before) {
-  const column prices(job, job::text::unit_price), quantities(job, job::text::quantity);
-  for (int line = 1; line <= prices.lines(); ++line) {
-    const record_ptr item = read_of(b.database, T_ITEM, occ_value(job, value::item, line));
-    const amount quantity = quantities.quantity(line, quantity_one);
-    const bool is_typed = tells_typed(text_in(job, job::text::estimate_typed, line), "UP");
-    if (item && !is_typed && prices.number(line) == usual_price(b, item, owner_before, quantity))
-      put_number_in(job, job::text::unit_price, line, usual_price(b, item, owner_of(job), quantity));
-  }
 }
 
 // Jobs from classes -----------------------------------------------------------------------------------------
