@@ -22,11 +22,15 @@ constexpr document_fields kinds[] = {
     {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
      jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
 
-// By its lines, or as a component of their kits.
+// By its lines, or as a component of their kits. Or they had named it by mistake, and the document has
+// settled what that has cost.
 bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
-  const char* const taken = occ_text(document, at.taken, 0);
+  const auto tells_of = [&](int field, mlDMA item) {
+    return std::strstr(occ_text(document, field, 0), std::to_string(item).c_str()) != nullptr;
+  };
   return std::ranges::any_of(items, [&](mlDMA item) {
-    return occ_locate_value(document, at.item, item) || std::strstr(taken, std::to_string(item).c_str());
+    return occ_locate_value(document, at.item, item) || tells_of(at.taken, item) ||
+           tells_of(at.settled, item);
   });
 }
 }

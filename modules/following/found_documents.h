@@ -29,7 +29,7 @@ struct found_document {
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
-bool names_goods(const record_buffer* document, mlDMA item);  // on a line, or in a kit
+bool names_goods(const record_buffer* document, mlDMA item);  // on a line or in a kit, or did once
 
 // The last one on file whose lines have moved the item; address 0: there is none.
 found_document last_with(int db, mlDMA item);

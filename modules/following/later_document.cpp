@@ -48,11 +48,11 @@ later_document::later_document(const filing& of, amount time, const found_docume
   // What comes in elsewhere is worth what it was: it moves again behind what has gone out.
   std::ranges::stable_partition(
       lines, [&](int line) { return its.quantity(line) < 0 || !its.goes_both_ways(line); });
-  if (lines.empty()) return;
   // It may have settled what goods have cost that it had by mistake.
   if (*occ_text(its.document, at.settled, 1))
     for (const auto& [item, r] : items_before)
       if (settled_for(its.document, at.settled, item)) moved.insert(item);
+  if (lines.empty()) return;
   const int made_line = postings.made_line();
   if (!made_line) return;
   std::erase(lines, made_line);  // it moves again behind its parts, at what those cost then

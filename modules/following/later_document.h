@@ -14,7 +14,7 @@ class later_document {
   // `since`: what has moved earlier stays as it is. `items`: as they were before anything went back.
   later_document(const filing& corrected, amount since, const found_document&,
                  const std::map<mlDMA, record_ptr>& items);
-  bool follows() const { return !lines.empty(); }
+  bool follows() const { return !moved.empty(); }
   const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
   std::set<mlDMA> goods_that_stay(bool goes_back) const;  // of lines that don't follow, or of all
   void take_back();
