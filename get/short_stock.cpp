@@ -184,9 +184,14 @@ void movement::open_former_shortages(taking& t, amount entry) {
   std::erase_if(what_made_up(), are_all_returned);
 }
 
-// With goods of the same marks alone.
+// With goods of the same marks alone. What a bill's line below has lacked since the bill was taken back waits
+// for that line.
 void movement::net_own_shortages() {
-  const auto behind = std::ranges::stable_partition(entries, [this](auto& e) { return e.of == of; }).begin();
+  const auto is_awaited = [this](const stock_entry& e) {
+    return has_place() && document && e.document == document && e.quantity < 0 && e.number > taken->entry;
+  };
+  const auto behind =
+      std::ranges::stable_partition(entries, [&](auto& e) { return e.of == of && !is_awaited(e); }).begin();
   const stock others(behind, entries.end());
   entries.erase(behind, entries.end());
   net_shortages();

@@ -441,6 +441,16 @@ TEST(a_set_that_goes_out, takes_what_its_goods_were_worth_off_the_stocks_account
     }
 }
 
+// Six pairs of the second line were sold in December. What that sale has cost is settled by then.
+TEST(a_mistyped_bill, of_last_year_gives_its_sales_the_goods_of_the_same_line_again) {
+  const outcome all = after(newest_first,
+                            "today 12302026\nopen VB\nenter IRONWOOD | A-1 | 6 | GLOVES | 6 | GLOVES\n"
+                            "go UP:1\nenter 24.50\ngo UP:2\nenter 3.00\n" +
+                                filed + sell("6", "GLOVES") +
+                                "today 01022027\nopen VB\npress F2\ngo QO:2\nenter 40\n" + filed);
+  EXPECT_EQ(all.accounts.at("5040"), 6 * 3'00);
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
