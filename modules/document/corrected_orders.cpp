@@ -111,6 +111,8 @@ void cap_open_quantities(const order_kind& kind, record_buffer* order, const rec
     }
   if (lines.excess.lines()) share_excess(lines, goods_on_lines(order, kind.order, lines.lines()));
   lines.put_into(kind, order);
+  if (before && number_in(before, kind.last_line_id))
+    numbered_lines(kind, order);  // new ones may have a share
 }
 
 // Lines that its invoices may know: they are gone, or for other goods.
@@ -135,22 +137,27 @@ static bool brings_more_than_they_had(const order_kind& kind, const record_buffe
   return rest;
 }
 
-static std::vector<mlDMA> invoices_for_new_lines(const order_kind& kind, const record_buffer* order,
-                                                 const record_buffer* before, invoices_of_order invoices_of) {
+// Those that stand, when its lines may have another share of them now.
+static std::vector<mlDMA> invoices_to_share_out(const order_kind& kind, const record_buffer* order,
+                                                const record_buffer* before, invoices_of_order invoices_of) {
   if (!is_tracked(kind, order) || !day_in(before, kind.last_used)) return {};
   const bool was_standing = !is_tracked(kind, before);  // its lines had nothing of any invoice
   if (!was_standing && !has_lost_lines(kind, order, before)) return {};
   std::vector<mlDMA> invoices = invoices_of(before);
   std::erase_if(invoices, [&](mlDMA address) {
-    const record_ptr invoice = read_of(before->database, kind.invoices, address);
-    return has_another_order(kind, before, invoice.get()) ||
-           !(was_standing || brings_more_than_they_had(kind, order, invoice.get()));
+    return has_another_order(kind, before, read_of(before->database, kind.invoices, address).get());
   });
   return invoices;
 }
 
+static bool serves_new_lines(const order_kind& kind, const record_buffer* order, const record_buffer* before,
+                             mlDMA invoice) {
+  return !is_tracked(kind, before) ||
+         brings_more_than_they_had(kind, order, read_of(before->database, kind.invoices, invoice).get());
+}
+
 // What has come too many on one line serves others that wait for the same goods (share_excess). When one of
-// them is lost, each has its own again.
+// them is lost, each has its own again. `invoices`: all that have brought something.
 static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                                  const std::vector<mlDMA>& invoices) {
   const open_lines had(kind, before);
@@ -158,22 +165,26 @@ static void part_from_lost_lines(const order_kind& kind, record_buffer* order, c
   const column ids(before, kind.line_id);
   const std::vector<line_goods> were = goods_on_lines(before, kind.order, ids.lines()),
                                 are = goods_on_lines(order, kind.order, lines.lines());
-  std::vector<amount> served(ids.lines() + 1);
+  // By line of the order as it was. Above 0: others have had its excess. Below 0: it has had theirs.
+  std::vector<amount> lent(ids.lines() + 1);
+  for (int line = 1; line <= ids.lines(); ++line) lent[line] = had.rest(line) - had.ordered.quantity(line);
   for (const mlDMA invoice : invoices) {
-    const std::vector<amount> each =
+    const std::vector<amount> served =
         served_by(kind, read_of(before->database, kind.invoices, invoice).get(), ids);
-    for (int line = 1; line <= ids.lines(); ++line) served[line] += each[line];
+    for (int line = 1; line <= ids.lines(); ++line) lent[line] += served[line];
   }
   for (int lost = 1; lost <= ids.lines(); ++lost) {
     if (ids[lost].empty() || line_numbered(kind, order, ids[lost])) continue;
-    // Above 0: others have had its excess. Below 0: it has had theirs.
-    amount lent =
-        std::max(had.rest(lost) - had.ordered.quantity(lost) + served[lost], -had.excess.quantity(lost));
-    for (int line = 1; line <= lines.lines() && lent; ++line) {
+    // What a clerk has typed as "To ship" was lent to nobody.
+    amount borrowed = 0;
+    for (int other = 1; other <= ids.lines(); ++other)
+      if (other != lost && are_the_same(were[lost], were[other])) borrowed -= lent[other];
+    amount left = std::clamp(lent[lost], std::min<amount>(borrowed, 0), std::max<amount>(borrowed, 0));
+    for (int line = 1; line <= lines.lines() && left; ++line) {
       if (!are_the_same(were[lost], are[line])) continue;
-      const amount back = std::min(lent, lines.ordered.quantity(line) - lines.rest(line));
+      const amount back = std::min(left, lines.ordered.quantity(line) - lines.rest(line));
       lines.take(line, -back);
-      lent -= back;
+      left -= back;
     }
   }
   lines.put_into(kind, order);
@@ -187,9 +198,10 @@ static void serve_nothing(const order_kind& kind, record_buffer* invoice) {
 void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                           invoices_of_order invoices_of) {
   const int db = order->database;
-  const std::vector<mlDMA> invoices = invoices_for_new_lines(kind, order, before, invoices_of);
+  const std::vector<mlDMA> invoices = invoices_to_share_out(kind, order, before, invoices_of);
   if (!invoices.empty() && is_tracked(kind, before)) part_from_lost_lines(kind, order, before, invoices);
   for (const mlDMA address : invoices) {
+    if (!serves_new_lines(kind, order, before, address)) continue;
     const record_ptr as_before = read_of(db, kind.invoices, address);
     record_ptr invoice = lock_of(db, kind.invoices, address);
     if (!invoice) return;
@@ -203,8 +215,10 @@ bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoice
   if (!b.doc_address || !day_in(b.working_record, kind.last_used)) return true;
   const filing f = draft_filing(b);
   cap_open_quantities(kind, f.record.get(), f.old_record.get());
-  return std::ranges::none_of(invoices_for_new_lines(kind, f.record.get(), f.old_record.get(), invoices_of),
-                              [&](mlDMA invoice) { return is_edited_elsewhere(b.database, invoice); });
+  const record_buffer *order = f.record.get(), *before = f.old_record.get();
+  return std::ranges::none_of(invoices_to_share_out(kind, order, before, invoices_of), [&](mlDMA invoice) {
+    return serves_new_lines(kind, order, before, invoice) && is_edited_elsewhere(b.database, invoice);
+  });
 }
 
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,

@@ -50,6 +50,18 @@ TEST_F(orders, wait_for_all_of_a_line_beside_which_the_same_goods_were_taken_off
             "");
 }
 
+// Of 5 that were shipped 1 was right. 4 too many had served a new line as well, until that was taken off.
+TEST_F(orders, wait_for_no_more_than_was_ordered_when_a_new_line_is_taken_off) {
+  const std::string shown = "open KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 5 | RAKE | 1 | HOSE\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\n" + filed + shown +
+                         "go QO:3\nenter 1 | RAKE\ngo QO:1\nenter 1\n" + filed + shown +
+                         "go IN:3\npress Ctrl+Delete\n" + filed + "open NV\n" + recall("1001") + undone("D") +
+                         "expect @ = Add:\nenter BAKER\ngo KO\nenter 2001\nexpect QS:1 = 1\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(orders, that_turn_out_not_to_be_standing_have_got_all_that_was_invoiced) {
   const std::string shown = "open KO\ngo KO\nenter 2001\nclick Details\ngo CY\n",
                     four = "enter BAKER\ngo KO\nenter 2001\ngo QS:1\nenter 4\n" + filed;
