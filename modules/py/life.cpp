@@ -254,10 +254,10 @@ void take_up_corrected_ticket(py_block& b) {
 // A check has gone from a year that is over, or is another one now, and others have counted toward its
 // limits. The next one takes the place of what is on the screen once that `is_done`, unless it's a copy.
 void bring_up_settling_check(py_block& b, bool is_done) {
-  const bool is_free = b.screen && is_done && !b.changed;
-  if (is_free) tell_limits_still_open(b);
+  const bool may_tell = b.screen && is_done;
+  if (may_tell) tell_limits_still_open(b);
   const mlDMA next = std::exchange(b.settles_year, 0);
-  if (!next || !is_free || !show_document(b, next) || !document_edited(b)) return;
+  if (!next || !may_tell || b.changed || !show_document(b, next) || !document_edited(b)) return;
   b.came_up = next;
   compute_check(b);
 }

@@ -267,11 +267,13 @@ void tell_limits_still_open(py_block& b) {
   const bool came_up = head_of(filed.get())->address == std::exchange(b.came_up, 0);
   b.settles_year =
       came_up ? check_before_it(b.database, filed.get()) : last_check_beside(b.database, filed.get());
-  show_alert(alert::plain, ("By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r" +
-                            (b.settles_year ? "Another paycheck of that year comes up next. Let its amounts "
-                                              "be recomputed, and file it."
-                                            : "Type them on one of the employee's paychecks of that year."))
-                               .c_str());
+  std::string way_out =
+      "Another paycheck of that year comes up next. Let its amounts be recomputed, and file it.";
+  if (b.changed)  // a copy is on the screen
+    way_out = "Let the amounts of another paycheck of that year be recomputed, and file it.";
+  if (!b.settles_year) way_out = "Type them on one of the employee's paychecks of that year.";
+  const std::string told = "By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r";
+  show_alert(alert::plain, (told + way_out).c_str());
 }
 
 std::vector<mlDMA> linked_records(const document_block& base) {
