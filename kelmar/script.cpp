@@ -54,6 +54,7 @@ struct front {
   PWS* task = front_task();
   window* shown = task ? task->task_window.load() : global.main_window;
   bool ready() const {
+    const lock_scope stays(global.use_count_lock);
     if (task) return waits_for_keys(typed_into(task));
     return global.global_flags & state_bit::menu_running || global.message_pws;
   }

@@ -60,7 +60,7 @@ bool waits_for_keys(PWS*);  // and has taken all that came
 // A screen that is opened from another one has no window until it has started. Until then its messages stand
 // in its opener's, which hands on to it what is typed there.
 window* window_of_opener(PWS*);  // null: it has a window, or was opened from the menu
-PWS* typed_into(PWS*);           // the task itself, or such a screen
+PWS* typed_into(PWS*);           // the task itself, or such a screen. Hold use_count_lock: that may be ending
 
 int breaks_pressed();  // Ctrl+Break so far, in any window: for work that waits while another screen has the
                        // keys

@@ -247,10 +247,9 @@ void window_close_asked(window* w) {
   lock_scope hold(views_lock);
   PWS* const task = task_of(w);
   if (!task) return;
-  if (is_covered(task))
-    bring_to_front(waited_for(task)->task_window);
-  else
-    queue_input(typed_into(task), {.code = key::f9});
+  if (is_covered(task)) return bring_to_front(waited_for(task)->task_window);
+  const lock_scope stays(global.use_count_lock);
+  queue_input(typed_into(task), {.code = key::f9});
 }
 
 // Making and closing ---------------------------------------------------------------------------------------
