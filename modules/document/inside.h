@@ -29,9 +29,6 @@ inline bool is_scripted() { return current_pws()->script_mode != 0; }
 // life.cpp
 bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
-// A new document keeps the date of the last one where that was entered for another day. The caption is red
-// then: whoever has meant only the last one would date today's sale back.
-void point_out_date(const document_block&, bool is_kept);
 void blank_document(document_block&, std::uint16_t day);  // 0: today
 void renew_settings(document_block&);  // for what is filed now; the module takes them for the next document
 void forget_stored(document_block&);  // with its lock; the screen stays

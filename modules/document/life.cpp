@@ -27,20 +27,7 @@ bool has_right(const document_block& b, std::uint32_t right) {
   return user_has_right(b.screen->area, b.screen->function, right);
 }
 
-void point_out_date(const document_block& b, bool is_kept) {
-  constexpr std::string_view red = "{{c=red}}";
-  const std::string caption = text_in(current_pws()->screen_record, screen::text::patch_text, b.common.date);
-  const bool is_red = caption.starts_with(red);
-  if (caption.empty() || is_kept == is_red) return;
-  PutPatch(b.common.date, (is_kept ? red.data() + caption : caption.substr(red.size())).c_str());
-}
-
-void show_mode(const document_block& b, const char* text) {
-  prompt_field(b.common.mode).put(text);
-  const std::string_view mode = text;
-  const std::uint16_t day = prompt_field(b.common.date).day();
-  if (!mode.ends_with("...")) point_out_date(b, mode == "Add:" && day && day != b.today_day);
-}
+void show_mode(const document_block& b, const char* text) { prompt_field(b.common.mode).put(text); }
 
 void forget_stored(document_block& b) {
   rcdmp(std::exchange(b.working_record, nullptr));
@@ -411,7 +398,6 @@ void date_entered(document_block& b) {
   if (!date_accepted(typed.c_str())) return;
   if (!b.doc_address) document_edited(b);  // a blank one may get the company's new settings first
   text_copy_max(b.today_text, typed.c_str(), sizeof b.today_text - 1);
-  point_out_date(b, false);  // the clerk has chosen it
 }
 
 void show_void_stamp(document_block& b, bool voided) {

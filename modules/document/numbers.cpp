@@ -134,7 +134,6 @@ void follow_day(document_block& b) {
   date_day_to_mmddyyyy(day, b.today_text);
   if (b.doc_address) return;
   if (date) date.put_day(day);
-  point_out_date(b, false);
   std::vector<field> others;
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
     if (b.kind->fields[n].search == found_by::date) others.push_back(prompt_field(b.prompts[n]));

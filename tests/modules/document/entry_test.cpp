@@ -11,7 +11,6 @@
 #include "tables/gl.h"
 #include "tables/jn.h"
 #include "tables/process.h"
-#include "tables/screen.h"
 #include "tables/tj.h"
 #include "tests/fixtures/in_station.h"
 #include "tests/fixtures/own_screens.h"
@@ -188,23 +187,6 @@ TEST_F(sheets, have_an_entry_that_lives_with_them) {
     EXPECT_EQ(balance("1200"), before);
     EXPECT_FALSE(sheet("P501"));
     EXPECT_FALSE(read_of(m.database, T_JN, head_of(entry.get())->address));
-  });
-}
-
-TEST_F(sheets, point_out_the_date_that_the_last_one_has_left_behind) {
-  on("SHEET", [&](sheet_block& m) {
-    const auto is_red = [&] {
-      return text_in(current_pws()->screen_record, screen::text::patch_text, labelled("DA"))
-          .starts_with("{{c=red}}");
-    };
-    type(m, "AM", "100");
-    labelled("DA").put_day(static_cast<std::uint16_t>(today() - 7));
-    ASSERT_TRUE(file_document(m)) << shown_texts();
-    EXPECT_EQ(labelled("DA").day(), today() - 7);
-    EXPECT_TRUE(is_red());
-    clear_document(m);
-    EXPECT_EQ(labelled("DA").day(), today());
-    EXPECT_FALSE(is_red());
   });
 }
 
