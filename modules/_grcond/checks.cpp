@@ -226,9 +226,10 @@ static std::string purchase_before_loads(int db, mlDMA lot) {
   return number;
 }
 
-// A grower's bill that was filed before his load has brought the seed already: the lot would have it twice.
+// A grower's bill that was filed before his load, or while that was voided, has brought the seed already: the
+// lot would have it twice.
 static bool may_bring_more(const sheet_block& m) {
-  if (!m.changed || current_pws()->has(flag::driven) ||
+  if (current_pws()->has(flag::driven) ||
       !list_shares_item(with_own_types(m, "").c_str(), sheet_class::without_value))
     return true;
   const record_buffer* const stored = is_in_books(m.working_record) ? m.working_record : nullptr;
@@ -260,7 +261,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
     return refuse_filing(nullptr, m.to.quantity);
-  if (what == deed::file && !is_open && !may_bring_more(m)) return false;
+  if (!is_open && !may_bring_more(m)) return false;
   int contract = m.at.contract.lines();
   while (contract && !m.at.contract.link(contract)) --contract;
   if (what == deed::file && !is_open && contract && !has_type(m, "6,U") && m.screen->mode != receiving &&

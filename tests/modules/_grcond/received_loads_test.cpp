@@ -139,7 +139,16 @@ TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_to_that_of_a_bill) 
                          lot_is("WHT88.W3", "100.0000", "9.1000") +
                          // Nobody asks about the next one: the lot has a load.
                          "open RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 5000 | 4000\npress F10\n"
-                         "expect GW:1 empty\n"),
+                         "expect GW:1 empty\npress F9\n"
+                         // Nor was there one when this bill came.
+                         "open RECEIVER\ngo IT:1\nenter WHT88.W5\nenter 10000 | 4000\npress F10\n"
+                         "expect GW:1 empty\ngo PN\nenter R703\nexpect @ = Select:\n" +
+                         undone("V") +
+                         "open VB\nenter HOLM | X-2 | 100 | WHT88.W5\ngo UP:1\nenter 9.00\npress F10\n"
+                         "expect NM empty\npress F9\ngo PN\nenter R703\nexpect @ = Select:\npress F8\n"
+                         "message or delete\nanswer U\nmessage Purchase 6002 has brought WHT88.W5 already\n"
+                         "answer N\npress F9\n" +
+                         lot_is("WHT88.W5", "100.0000", "0.1517")),
             "");
   EXPECT_EQ(company.check(), "");
 }
