@@ -37,11 +37,13 @@ void find_lost_account(const nv_block& m, int line) {
 }
 
 // What the till has taken off the price stays off, whatever is corrected on the line: an amount that stands
-// makes the price follow. Of what was given away nothing is left of it.
+// makes the price follow, in place of the one that was typed there. Of what was given away nothing is left.
 void keep_discount(nv_block& m, int line) {
   const former_text sold(m.at.shipped, line);
   const bool charged = m.at.line_amount.number(line);
+  const amount full_price = m.at.price.number(line);
   calculate_line(m, line);
+  if (m.at.price.number(line) != full_price) forget_told(line_figures_of(m), line, {m.at.price});
   if (!charged && m.at.line_amount.number(line))
     for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
 }
