@@ -38,7 +38,6 @@ struct work {
   std::uint32_t part = 0;  // further areas that it needs
   bool seed = false;
 };
-// Without the area for goods, a clerk sells by description only.
 constexpr work works[] = {
     {"Sales invoices", area::sales, right_to::sales_invoices, posting | limit | special, "", area::inventory},
     {"Point of sale", area::sales, right_to::point_of_sale, may::open | limit | special, "", area::inventory},
@@ -264,10 +263,27 @@ bool take_off_who_authorise(const std::string& name) {
   return !list_remove_items(users, name.c_str()) || put_setting(0, option, users);
 }
 
-void give_areas_of(const work& w) {
+bool sells_goods(const work& w) { return w.part & area::inventory; }
+
+int rights_to_sell() {
+  int ticked = 0;
+  for (int line = at("WORK").lines(); line > 0; --line)
+    if (const work* const w = work_in(line); w && sells_goods(*w))
+      for (const auto& column : right_columns) ticked += is_ticked(at(column.label), line);
+  return ticked;
+}
+
+// A right is of no use without its part of the system, which is ticked with it. Only Inventory can be missing
+// where somebody sells: he does so by description then. So it comes with his first right to sell, which the
+// administrator is told, and stays off once he has taken it off.
+void give_areas_of(const work& w, bool is_first_to_sell) {
   if (w.area == any_part) return;  // whichever he has
+  const bool stays_off = sells_goods(w) && !is_first_to_sell;
+  const std::uint32_t given = (w.area | w.part) & ~(stays_off ? area::inventory : 0);
+  if (given & area::inventory && !is_ticked(at("STOCK")))
+    for (const field f : {at("@"), as_shown(at("@"))}) f.put("Inventory was ticked, too.");
   for (const auto& box : area_boxes)
-    if (box.area & (w.area | w.part)) tick(at(box.label), true);
+    if (box.area & given) tick(at(box.label), true);
 }
 
 }
@@ -327,7 +343,6 @@ int delete_user() {
   return 0;
 }
 
-// A right is of no use without its part of the system.
 int take_right() {
   const int line = current_pws()->curline;
   const work* const w = work_in(line);
@@ -335,7 +350,7 @@ int take_right() {
     const field box = at(column.label);
     if (!box.is_current() || !is_ticked(box, line)) continue;
     if (w && w->rights & column.rights) {
-      give_areas_of(*w);
+      give_areas_of(*w, rights_to_sell() == 1);
       return 0;
     }
     tick(box, false, line);
@@ -358,9 +373,9 @@ int whole_line() {
   const bool give = std::any_of(std::begin(right_columns), std::end(right_columns), [&](const auto& column) {
     return column.rights & all && !is_ticked(at(column.label), line);
   });
+  if (give) give_areas_of(*w, !rights_to_sell());
   for (const auto& column : right_columns)
     if (column.rights & all) tick(at(column.label), give, line);
-  if (give) give_areas_of(*w);
   field{current_pws()->curprompt}.go(line);
   return 0;
 }

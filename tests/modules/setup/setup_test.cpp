@@ -74,14 +74,26 @@ TEST_F(setup, who_is_deleted_authorises_no_payments_any_more) {
   EXPECT_STREQ(users, "ANNA");
 }
 
-TEST_F(setup, who_may_file_invoices_may_sell_goods_on_them) {
-  ASSERT_EQ(
-      company.play("open USERS\nenter TILDA | | secret | secret\nclick Rights\ngo OPEN:1\npress F5 F10\n"
-                   "expect @ = TILDA is filed."),
-      "");
-  EXPECT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\nexpect SU = 40.00\npress F10\n"
+TEST_F(setup, who_may_file_invoices_may_sell_goods_until_an_administrator_takes_inventory_off) {
+  ASSERT_EQ(company.play("open USERS\nenter TILDA | | secret | secret\nclick Rights\ngo OPEN:1\npress F5\n"
+                         "expect @ = Inventory was ticked, too.\npress F10\nexpect @ = TILDA is filed."),
+            "");
+  ASSERT_EQ(company.play("open NV\nenter BAKER\ngo QO:1\nenter 2 | RAKE\nexpect SU = 40.00\npress F10\n"
                          "expect NM empty",
                          "TILDA"),
+            "");
+  EXPECT_EQ(company.play(R"(
+      open USERS
+      enter tilda
+      click STOCK
+      click Rights
+      click OPEN:2
+      go OPEN:4
+      press F5 F10
+      expect @ = TILDA is filed.
+      enter tilda
+      expect ORDERS = X
+      expect STOCK empty)"),
             "");
 }
 
