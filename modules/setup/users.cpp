@@ -285,7 +285,6 @@ void give_areas_of(const work& w, bool is_first_to_sell) {
   for (const auto& box : area_boxes)
     if (box.area & given) tick(at(box.label), true);
 }
-
 }
 
 const form users_form{"USERS", is_administrator, [] { show_user(""); }, file_user};

@@ -233,7 +233,8 @@ struct row_giver {
     row.caption = caption_of(e, row);
     row.total_follows = !filler && comes_before_total(n);
     const bool under_account = is_centre && !alone && !(s.line_flags & line_letter::only_sum);
-    row.indent = std::max(e.level - 1 - (alone && !is_centre) + under_account, 0);
+    const bool has_words_of_line = alone && !is_centre && !description(e.form_line).empty();
+    row.indent = std::max(e.level - 1 - has_words_of_line + under_account, 0);
     s.last_level = e.level;
     s.last_form_line = e.form_line;
     s.first_given = true;

@@ -722,6 +722,15 @@ TEST_F(statements, head_accounts_with_what_they_are_a_part_of) {
             "cash\n");
 }
 
+TEST_F(statements, of_a_small_firm_indent_its_only_account_of_equity_like_its_earnings) {
+  post(day("03152026"), {{100, accounts["1010"]}, {-60, accounts["3010"]}, {-40, accounts["4010"]}});
+  ask_statement(form("BALANCE SHEET"), day("12312026"), "");
+  ASSERT_TRUE(fin_1(db, record_ptr(rcred(db, form("BALANCE SHEET"))).get()));
+  std::string words;
+  for (statement_row row; get_famt(&row);) words += std::string(row.indent, ' ') + row.caption + "\n";
+  EXPECT_NE(words.find("Equity\n 3010\n Earnings to date\nTotal equity\n"), std::string::npos) << words;
+}
+
 // What the year began with is worked out from two columns, the balance and what was posted.
 TEST_F(statements, have_what_is_filed_meanwhile_in_all_columns_or_in_none) {
   constexpr int entries = 40;
