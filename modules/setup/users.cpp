@@ -195,6 +195,13 @@ void show_user(const std::string& name, const std::string& told = "") {
   list_users();
 }
 
+// Whoever enters the next user types his password soon, which has no business among the rights.
+void begin_next_user(const std::string& told = "") {
+  show_user("", told);
+  screen_page(1);
+  at("USER").go();
+}
+
 std::string shown_user() { return as_shown(at("USER")).text(); }
 
 // Filing him
@@ -236,11 +243,9 @@ bool file_user() {
   take_rights(user);
   if (!put_user(user, password.text.c_str())) return false;
   const bool lacks_password = !user.has_password && password.text.empty();
-  show_user("", user.name + (lacks_password    ? " is filed, without a password."
-                             : !may_work(user) ? " is filed, without any right."
-                                               : " is filed."));
-  screen_page(1);
-  at("USER").go();
+  begin_next_user(user.name + (lacks_password    ? " is filed, without a password."
+                               : !may_work(user) ? " is filed, without any right."
+                                                 : " is filed."));
   return false;  // the screen stays for the next one
 }
 
@@ -324,9 +329,7 @@ int step_user() {
 }
 
 int new_user() {
-  if (!may_abandon()) return 0;
-  show_user("");
-  at("USER").go();
+  if (may_abandon()) begin_next_user();
   return 0;
 }
 
@@ -337,8 +340,7 @@ int delete_user() {
                  with_backslashes("Delete the user " + name).c_str()) != 1 ||
       !all_or_nothing(0, [&] { return take_off_who_authorise(name) && remove_user(name.c_str()); }))
     return 0;
-  show_user("", name + " is deleted.");
-  at("USER").go();
+  begin_next_user(name + " is deleted.");
   return 0;
 }
 

@@ -97,6 +97,12 @@ TEST_F(setup, who_may_file_invoices_may_sell_goods_until_an_administrator_takes_
             "");
 }
 
+TEST_F(setup, a_new_user_begins_with_his_password_whatever_page_the_last_one_was_left_on) {
+  EXPECT_EQ(company.play("open USERS\nenter june\nclick Rights\npress F6\nenter OTTO | | secret | secret\n"
+                         "click Rights\nclick OPEN:7\npress F10\nexpect @ = OTTO is filed."),
+            "");
+}
+
 TEST_F(setup, a_right_is_asked_for_again_at_filing_and_an_administrator_remains) {
   ASSERT_EQ(company.play(R"(
       open USERS
