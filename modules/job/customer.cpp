@@ -8,28 +8,18 @@
 
 namespace {
 
-// The job and its sub-jobs, which have the same customer.
-void for_each_stock_entry(const job_block& b, mlDMA job,
+void for_each_stock_entry(const job_block& b, const record_buffer* job,
                           const std::function<void(const charging_document&)>& look) {
-  for_each_in_tree(b.database, job, [&](const record_buffer* r) {
-    for_each_charging(b.database, r, [&](const charging_document& d) {
-      if (d.kind == charge_kind::stock) look(d);
-    });
+  for_each_charging(b.database, job, [&](const charging_document& d) {
+    if (d.kind == charge_kind::stock) look(d);
   });
 }
 
-// The job's own estimate has followed on the screen.
-bool price_sub_jobs(const filing& f, mlDMA before) {
-  const job_block& b = job_of(f.notes);
-  bool done = true;
-  for_each_in_tree(b.database, f.address, [&](const record_buffer* sub) {
-    const mlDMA address = head_of(sub)->address;
-    if (!done || address == f.address || !occ_count(sub, job::text::unit_price)) return;
-    record_ptr now = lock_of(b.database, T_JOB, address);
-    price_estimate(b, now.get(), before);
-    done = rcwrtd(b.database, now);
-  });
-  return done;
+bool price_estimate_of(const job_block& b, mlDMA address, mlDMA owner_before) {
+  record_ptr job = lock_of(b.database, T_JOB, address);
+  if (!job || !occ_count(job.get(), job::text::unit_price)) return true;
+  price_estimate(b, job.get(), owner_before);
+  return rcwrtd(b.database, job);
 }
 
 bool price_goods(const job_block& b, const charging_document& entry, mlDMA before, mlDMA owner) {
@@ -63,21 +53,40 @@ void price_estimate(const job_block& b, record_buffer* r, mlDMA owner_before) {
   }
 }
 
+job_owners owners_in_tree(const job_block& b, record_handle screen) {
+  std::vector<mlDMA> tops{b.doc_address};
+  add_links(tops, screen, b.at.sub_job);
+  job_owners owners;
+  for (const mlDMA top : tops)
+    for_each_in_tree(b.database, top,
+                     [&](const record_buffer* job) { owners[head_of(job)->address] = owner_of(job); });
+  return owners;
+}
+
 std::vector<mlDMA> priced_for_owner(const job_block& b) {
   std::vector<mlDMA> entries;
-  if (b.doc_address && b.at.owner.link() != owner_of(b.working_record))
-    for_each_stock_entry(b, b.doc_address, [&](const charging_document& d) {
-      entries.push_back(head_of(d.record.get())->address);
-    });
+  const mlDMA now = b.at.owner.link();
+  if (!now) return entries;
+  for (const auto& [address, owner] : owners_in_tree(b, 0))
+    if (owner != now)
+      for_each_stock_entry(b, read_of(b.database, T_JOB, address).get(), [&](const charging_document& d) {
+        entries.push_back(head_of(d.record.get())->address);
+      });
   return entries;
 }
 
-bool price_for_owner(const filing& f) {
+bool price_for_owners(const filing& f, const job_owners& before) {
   const job_block& b = job_of(f.notes);
-  const mlDMA before = owner_of(f.old_record.get()), owner = owner_of(f.record.get());
-  if (!f.old_record || !owner || owner == before) return true;
-  bool done = price_sub_jobs(f, before);
-  for_each_stock_entry(b, f.address,
-                       [&](const charging_document& d) { done = done && price_goods(b, d, before, owner); });
-  return done;
+  for (const auto& [address, had] : before) {
+    const bool is_own = address == f.address;
+    const record_ptr other = is_own ? nullptr : read_of(b.database, T_JOB, address);
+    const mlDMA owner = owner_of(is_own ? f.record.get() : other.get());
+    if (!owner || owner == had) continue;
+    // The job's own estimate has followed on the screen.
+    bool done = is_own || price_estimate_of(b, address, had);
+    for_each_stock_entry(b, is_own ? f.old_record.get() : other.get(),
+                         [&](const charging_document& d) { done = done && price_goods(b, d, had, owner); });
+    if (!done) return false;
+  }
+  return true;
 }

@@ -130,8 +130,11 @@ bool unlink_tree(filing&, bool with_sub_jobs);
 // customer.cpp
 // The estimate asks for what the customer pays, but where somebody has typed a price.
 void price_estimate(const job_block&, record_buffer* job, mlDMA owner_before);
+using job_owners = std::map<mlDMA, mlDMA>;  // whom each job is for
+// Of the job and all below it, also below what is named there for the first time or no longer.
+job_owners owners_in_tree(const job_block&, record_handle screen);
 std::vector<mlDMA> priced_for_owner(const job_block&);  // entries that filing the job may change
-bool price_for_owner(const filing&);
+bool price_for_owners(const filing&, const job_owners& before);
 
 // activity.cpp
 struct charge_names {  // each read once

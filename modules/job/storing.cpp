@@ -91,7 +91,8 @@ bool store_job(filing& f) {
   store_schedule(f);
   if (is_class(r))
     for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd, fixed::pd}) put_fixed_int(r, day, 0);
-  return link_tree(f) && price_for_owner(f);
+  const job_owners before = owners_in_tree(b, f.screen.get());
+  return link_tree(f) && price_for_owners(f, before);
 }
 
 // What the books have in progress for the jobs that go stays there: no invoice can take it out any more.

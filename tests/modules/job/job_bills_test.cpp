@@ -164,6 +164,18 @@ TEST_F(jobs, bill_goods_at_the_prices_of_the_right_customer) {
       "");
 }
 
+// The roof was begun for nobody, and is named under the barn of Twin Oaks later.
+TEST_F(jobs, bill_goods_at_the_prices_of_their_master_s_customer) {
+  const std::string filed = "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(company.play(open_job + "enter J1 | Barn | OAKS\n" + filed + "enter J2 | Roof\n" +
+                         "click Estimate\nenter 1 | RAKE\nexpect UP:1 = 20.00\n" + filed +
+                         "open INVJOB\nenter 4 | RAKE | +J2\nclick Billing\nexpect JAM:1 = 80.00\n" + filed +
+                         open_job + job("J1") + "go SJ:1\nenter J2\n" + filed +
+                         "open INVJOB\npress F2\nexpect @ = Select:\nclick Billing\nexpect JAM:1 = 72.00\n" +
+                         open_job + job("J2") + "click Estimate\nexpect UP:1 = 18.00\n"),
+            "");
+}
+
 // The barn's customer has paid for them.
 TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
   ASSERT_EQ(company.play(day()), "");
