@@ -81,14 +81,16 @@ bool freight_charges_no_job(const vb_block& m) {
   return may_miss_job(job, account, 1, "Freight for a job needs a line of its own.");
 }
 
-// A job that was typed beside goods is left out when their bill is filed: they come into the stock.
+// A job that was typed beside an item is left out when the bill is filed: goods come into the stock.
 bool goods_charge_no_job(const vb_block& m) {
   if (m.memorize_key || current_pws()->script_mode) return true;
   for (int line = 1, lines = last_line(m); line <= lines; ++line)
     if (const mlDMA job = m.at.item.link(line) ? m.at.account.account(line).job : 0)
       return may_miss_job(job, m.at.account, line,
-                          "Goods come into the stock first. What the job uses is entered\r"
-                          "under Inventory Used on Jobs.");
+                          is_kept_in_stock(read_of(m.database, T_ITEM, m.at.item.link(line)).get())
+                              ? "Goods come into the stock first. What the job uses is entered\r"
+                                "under Inventory Used on Jobs."
+                              : "It will be when you take the item off its line.");
   return true;
 }
 

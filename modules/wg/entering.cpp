@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "get/common.h"
 #include "get/get.h"
 #include "modules/document/job_bills.h"
@@ -177,6 +178,7 @@ int category_field() {
   const bool listed = star_typed();
   if (!was_edited() && !listed) return 0;
   const mlDMA before = at.link(line);
+  const std::string wanted = at.text(line);
   const worker who(b);
   std::vector<int> alike;  // its overtime is the same work
   for (const int below : overtime_of(b.at, line))
@@ -205,6 +207,8 @@ int category_field() {
   if (before != item)
     for (const int below : alike) change_category(b, who, item, typed, below);
   put_totals(b);
+  if (!item && !wanted.empty())
+    refuse_field(at, line, ("There is no labor item " + with_backslashes(wanted) + ".").c_str());
   return 0;
 }
 

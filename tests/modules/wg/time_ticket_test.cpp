@@ -435,8 +435,9 @@ click Jobs
 go UN:1
 press Tab
 expect at CA
-enter RAKE
-)" + told("Category must have type of LABOR") +
+enter REPIAR
+)" + told("There is no labor item REPIAR") +
+                   "enter RAKE\n" + told("Category must have type of LABOR") +
                    R"(expect CA:1 empty
 enter *
 expect CA:1 = REPAIR
