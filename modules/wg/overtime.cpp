@@ -416,6 +416,13 @@ void pay_alike(const wg_block& b, const worker& who, int line, former_rate forme
   }
 }
 
+static amount typed_costs(const ticket_fields& at) {
+  amount all = 0;
+  for (int line = at.cost.lines(); line; --line)
+    if (is_typed(at.cost, line)) all += at.cost.number(line);
+  return all;
+}
+
 // The last hours at work, of that day or of the whole week, become overtime: whichever line was typed last,
 // and never those he was away for. What a job's invoice has of other lines stays as it is.
 static void move_above(const wg_block& b, const worker& who, int& line, amount above, std::uint32_t kind,
@@ -432,6 +439,7 @@ static void move_above(const wg_block& b, const worker& who, int& line, amount a
   int n = at.hours.lines();
   while (n && !earns_it(n)) --n;
   if (!n || !wants(question)) return;
+  const amount costs = typed_costs(at);
   for (; n && above > 0; --n) {
     if (!earns_it(n)) continue;
     const int lines = at.date.lines();
@@ -440,6 +448,8 @@ static void move_above(const wg_block& b, const worker& who, int& line, amount a
     above -= moved;
     if (n < line) line += at.date.lines() - lines;
   }
+  if (typed_costs(at) != costs)
+    show_alert(alert::plain, "The job cost that was typed is worked out again: its hours are divided now.");
 }
 
 // Of 13 hours, 8 are regular, 4 overtime and one counts double. What is paid higher already stays so.

@@ -3,7 +3,7 @@
 //
 // A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
 // tells. The cost follows the line's hours, rate, kind and category, the charge its hours and category. Both
-// can be typed over: a charge that was typed stays, a cost until the hours or their pay are others.
+// can be typed over: a charge that was typed stays, a cost until overtime is split off its hours.
 #pragma once
 #include "bookkit/bookkit.h"
 #include "modules/document/document.h"

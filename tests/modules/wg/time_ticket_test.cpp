@@ -347,7 +347,7 @@ TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected
                          "go UN:1\nenter 4\nclick Jobs\nexpect JCS:1 = 95.00\nclick Hours\n" +
                          "go UN:1\npress Ctrl+G\ngo DT:2\nenter 06022026\ngo UN:2\nenter 2\nclick Jobs\n" +
                          "expect JCS:1 = 95.00\nexpect JCS:2 = 65.00\nclick Hours\ngo UN:1\nenter 10\n" +
-                         told("Overtime this date", "Y") +
+                         told("Overtime this date", "Y") + told("job cost that was typed") +
                          "click Jobs\nexpect JCS:1 = 260.00\nexpect JCS:2 = 91.00\n"),
             "");
 }
