@@ -639,7 +639,7 @@ expect NM empty)")),
 }
 
 // Of the 84,500.00 that the void check has left to Social Security, the last one of 1,000.00 makes up for
-// 4,000.00. The key that files it and stays leads on, too.
+// 4,000.00. The key that files it and stays leads on, too; beside a copy, the clerk is told what to do.
 TEST_F(payday, what_is_too_much_for_the_last_paycheck_of_a_year_is_left_to_the_one_before_it) {
   enter_rates_of("2027");
   std::string paid;
@@ -664,6 +664,16 @@ message Another paycheck of 2026 comes up next
 answer
 expect GW = 1,000.00
 expect FC:1 = 310.00
+press Alt+F10
+message Copy this record
+answer Y
+message Let the amounts of another paycheck of that year be recomputed
+answer
+expect @ = Add:
+press F6 F2
+expect GW = 1,000.00
+)" + retyped("RT:1", "1,000.00") +
+                                 R"(expect FC:1 = 310.00
 press F11
 message still open: Social Security
 answer
