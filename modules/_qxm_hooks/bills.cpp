@@ -1,10 +1,14 @@
 // The bill of an order that is sent again is the former one under its number and of its day. What a clerk has
-// typed there, as from the nursery's own invoice, holds wherever the order still says what it did, and lines
-// that he has added stay.
+// typed there, as from the nursery's own invoice, holds wherever the order still says what it did. Lines that
+// he has added stay, and those that he has taken off don't come back.
 #include "bills.h"
+
+#include <ranges>
 
 #include "get/common.h"
 #include "known_lines.h"
+#include "orders.h"
+#include "tables/bq.h"
 #include "tables/vb.h"
 
 namespace {
@@ -13,6 +17,17 @@ using bill_line = former_bill::line;
 
 constexpr const char *of_head[] = {"ST", "TR", "DD", "SV", "PR", "OB", "OO", "FA", "FC"},
                      *of_lines[] = {"QO", "IN", "DS", "QR", "UP", "AD", "AM", "AC"};  // in this order
+
+std::set<std::string> goods_added_to(const record_buffer* order) {
+  const column times(order, bq::text::column_8), texts(order, bq::text::description);
+  std::set<std::string> goods;
+  for (int line = 1; line <= std::max(texts.lines(), occ_count_values(order, bq::value::item)); ++line) {
+    if (!is_added(times, line)) continue;
+    const std::string item = get::number_of(T_ITEM, occ_value(order, bq::value::item, line));
+    goods.insert(item.empty() ? texts[line] : item);
+  }
+  return goods;
+}
 
 std::vector<bill_line> lines_on(const driven_screen& vb) {
   std::vector<bill_line> all(std::max({vb.lines("IN"), vb.lines("DS"), vb.lines("AM")}));
@@ -64,13 +79,24 @@ void put_corrections(driven_screen& vb, const former_bill& bill) {
   const std::vector<int> ordered = places(now, bill.ordered);
   std::vector<int> billed = places(bill.ordered, bill.lines);
   find_replaced(bill, billed);
-  for (std::size_t n = 0; n < now.size(); ++n)
-    if (const int before = ordered[n]; before != nowhere && billed[before] != nowhere)
-      put_typed(vb, bill.lines[billed[before]], static_cast<int>(n) + 1, &bill.ordered[before], &now[n]);
+  std::vector<int> taken_off;
+  for (std::size_t n = 0; n < now.size(); ++n) {
+    const int line = static_cast<int>(n) + 1, before = ordered[n];
+    if (before == nowhere) continue;
+    if (billed[before] != nowhere)
+      put_typed(vb, bill.lines[billed[before]], line, &bill.ordered[before], &now[n]);
+    else if (now[n].shown.at("QO") == bill.ordered[before].shown.at("QO") &&
+             !bill.added.contains(goods_on(now[n])))
+      taken_off.push_back(line);
+  }
   int last = static_cast<int>(now.size());
   for (int line = 0; line < std::ssize(bill.lines); ++line)
     if (std::ranges::find(billed, line) == billed.end() && !bill.lines[line].typed.empty())
       put_typed(vb, bill.lines[line], ++last);
+  for (const int line : std::views::reverse(taken_off)) {
+    vb.put_changed("QR", "0", line);  // the total follows
+    vb.remove_line("IN", line);
+  }
   for (const char* label : of_head)
     if (bill.typed.contains(label)) vb.put_changed(label, bill.typed.at(label));
 }
@@ -92,6 +118,7 @@ bool take_bill_back(driven_screen& vb, mlDMA invoice, former_bill& bill) {
   if (!vb.remove()) return false;
   vb.put("BQ", order);
   bill.ordered = lines_on(vb);
+  bill.added = goods_added_to(get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, order)).get());
   vb.why();
   return true;
 }

@@ -2,6 +2,7 @@
 // the nursery's own later. It is made anew when the order is sent again.
 #pragma once
 #include <map>
+#include <set>
 
 #include "driver.h"
 
@@ -13,6 +14,7 @@ struct former_bill {
   std::string number, nurserys_number, day;
   cells typed;
   std::vector<line> lines, ordered;  // as it stood, and as its order alone would have made it
+  std::set<std::string> added;       // goods that a clerk has put on the order, maybe since it was billed
 };
 
 // It goes before its order changes: what has come by it is open again then, line by line. False: it stays.

@@ -3,8 +3,6 @@
 //
 // The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
 // station may be switched off at any moment, and each order arrives once.
-#include <set>
-
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bills.h"
@@ -96,6 +94,12 @@ amount cost_put_right(const record_buffer* order, int line) {
                          tells_typed(text_in(order, bq::text::lines_typed, line), "UC");
   const amount right = is_agreed ? 0 : cost_when_bought(order, line);
   return right == number_in(order, bq::text::unit_cost, line) ? 0 : right;
+}
+static constexpr char long_ago[] = "0";  // bought when orders didn't keep the time yet
+bool is_added(const column& times, int line) {
+  const std::string& own = times[line];
+  const auto others = times.texts.begin() + std::min(line - 1, times.lines());
+  return own.empty() || (own != long_ago && std::find(times.texts.begin(), others, own) != others);
 }
 // "QX100-01": "100"
 static std::string order_key(const std::string& number) {
@@ -199,22 +203,16 @@ order_lines lines_for(const sales_order& o, mlDMA nursery) {
 
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
 constexpr char named_price[] = "#7", bought_when[] = "#8";
-constexpr char long_ago[] = "0";  // bought when orders didn't keep the time yet
 
-// The lines of the sales order are known by when they were bought. What a clerk has added to the purchase
-// order himself, be it as the copy of such a line, stands below them from now on, and leaves room for
-// `count`. Gives where the sales order's lines were.
+// What a clerk has added to the purchase order himself stands below the sales order's lines from now on, and
+// leaves room for `count`. Gives where the sales order's lines were.
 std::vector<int> part_from_added(driven_screen& bq, int count) {
   const column times = bq.texts(bought_when);
   int last = times.lines() ? std::max({bq.lines("IN"), bq.lines("DS"), bq.lines("AC"), times.lines()})
                            : bq.lines("IN");
   std::vector<int> filled, added;
-  std::set<std::string> known;
-  for (int line = 1; line <= last; ++line) {
-    const bool is_filled = !times.lines() || times[line] == long_ago ||
-                           (!times[line].empty() && known.insert(times[line]).second);
-    (is_filled ? filled : added).push_back(line);
-  }
+  for (int line = 1; line <= last; ++line)
+    (times.lines() && is_added(times, line) ? added : filled).push_back(line);
   if (added.empty()) return filled;
   std::vector<int> all = filled;
   while (std::ssize(all) < count) all.push_back(++last);

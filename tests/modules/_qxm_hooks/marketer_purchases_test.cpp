@@ -116,6 +116,26 @@ TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_sa
   EXPECT_EQ(firm.company.check(), "");
 }
 
+// Oskern had no white carnations, and billed none. Then the customer wants more of the red ones, and at last
+// of the white ones, too: those are ordered anew.
+TEST(purchases, of_an_order_that_is_sent_again_bring_nothing_that_the_nursery_has_not_billed) {
+  marketer_books firm;
+  const std::string bill = "pass backorder\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    order = "go KO\nenter QX100\n";
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | CARN-WHT | 2 | CARN-RED"), "");
+  ASSERT_EQ(firm.company.play(bill + "go IN:2\npress Ctrl+Delete\npress F10\nexpect NM empty\n"), "");
+  for (const char* red : {"20", "30"}) {
+    ASSERT_EQ(firm.buy(order + "go QO:1\nenter " + red), "");
+    EXPECT_EQ(firm.company.play(bill + "expect QR:1 = " + red + "\nexpect QR:2 = 2\nexpect IN:3 empty\n"),
+              "");
+  }
+  EXPECT_EQ(firm.stock(), (figures{{"CARN-RED", 32 * quantity_one}}));
+  EXPECT_EQ(firm.accounts()["2010"], -32 * 3'10);
+  ASSERT_EQ(firm.buy(order + "go QO:2\nenter 6"), "");
+  EXPECT_EQ(firm.company.play(bill + "expect IN:2 = CARN-WHT\nexpect QR:2 = 6\nexpect QR:3 = 2\n"), "");
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // Dana may not change purchase orders. What was bought before stands as a clerk has corrected it.
 TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
   marketer_books firm;
