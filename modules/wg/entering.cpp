@@ -170,6 +170,23 @@ static void change_category(const wg_block& b, const worker& who, mlDMA item, co
   his.put(line);
 }
 
+// Its overtime; and where he has no usual work, the lines that go on with that of this one, also when they
+// were typed first.
+static std::vector<int> same_work_below(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const mlDMA work = at.category.link(line);
+  std::vector<int> lines;
+  for (const int below : overtime_of(at, line))
+    if (at.category.link(below) == work) lines.push_back(below);
+  if (usual_category(who)) return lines;
+  for (int below = line + 1; below <= at.date.lines(); ++below) {
+    const bool was_filed = !at.typed_together.empty(below);
+    if (at.category.link(below) != work || is_typed(at.category, below) || (work && was_filed)) break;
+    if (!at.billed.link(below) && !std::ranges::count(lines, below)) lines.push_back(below);
+  }
+  return lines;
+}
+
 int category_field() {
   wg_block& b = ticket_screen();
   const field at = b.at.category;
@@ -180,9 +197,7 @@ int category_field() {
   const mlDMA before = at.link(line);
   const std::string wanted = at.text(line);
   const worker who(b);
-  std::vector<int> alike;  // its overtime is the same work
-  for (const int below : overtime_of(b.at, line))
-    if (at.link(below) == before) alike.push_back(below);
+  const std::vector<int> alike = same_work_below(b, who, line);
   mlDMA item = 0;
   {
     const flag_scope no_question(current_pws(), flag::no_add_question);

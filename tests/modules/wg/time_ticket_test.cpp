@@ -339,6 +339,15 @@ TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begu
             "");
 }
 
+// Eli has no usual work. His hours are all typed before somebody tells what he has done.
+TEST_F(time_ticket, bills_all_days_of_the_work_that_is_told_in_the_first_line) {
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | +SHED | | | 8\n" +
+                         "go DT:2\nenter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 4\n" +
+                         "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 600.00\n" +
+                         "expect JAM:2 = 600.00\nexpect JAM:3 = 300.00\n" + kept),
+            "");
+}
+
 // An hour of Wade's costs 32.50. What was typed for three of them isn't that of another day's, nor of
 // overtime.
 TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected) {
