@@ -85,13 +85,18 @@ bool was_for_another_load(const bill_block& m) {
   return false;
 }
 
+bool asks_about_line(const bill_block& m, int line, const std::string& question) {
+  return ask_yes_no(message::caution, with_backslashes(m.at.item.text(line) + question).c_str());
+}
+
+std::string come_with(const std::string& receiver) {
+  return " has come with receiver " + receiver + ", which nobody has billed yet.\r";
+}
+
 // A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
 // would have that seed twice; also when he puts a wrong lot right.
 void recognise_bills_for_receivers(bill_block& m) {
   if (!m.changed || current_pws()->has(flag::driven)) return;
-  const auto asks = [&](int line, const std::string& question) {
-    return ask_yes_no(message::caution, with_backslashes(m.at.item.text(line) + question).c_str());
-  };
   const auto put_class = [&](int line, const char* code) {
     m.own.classes.put(code, line);
     renew_variance(m, line);
@@ -103,16 +108,30 @@ void recognise_bills_for_receivers(bill_block& m) {
     const std::string receiver = unbilled_receiver(m, lot);
     if (m.own.classes.empty(line)) {
       if (!receiver.empty() &&
-          !asks(line, " has come with receiver " + receiver +
-                          ", which nobody has billed yet.\rDoes this bill bring more of it"))
+          !asks_about_line(m, line, come_with(receiver) + "Does this bill bring more of it"))
         put_class(line, only_for_loads);
     } else if (receiver.empty() && was_for_another_load(m) &&
-               asks(line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
+               asks_about_line(
+                   m, line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
       put_class(line, "");
     }
   }
 }
 
+// While a bill was voided, its seed may have come with a receiver: taken up again, it brings that twice.
+bool may_bring_again(const bill_block& m) {
+  if (current_pws()->has(flag::driven)) return true;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const mlDMA lot = m.lot().link(line);
+    if (!lot || m.seed.second.quantity(line) <= 0 || !m.own.classes.empty(line)) continue;
+    const std::string receiver = unbilled_receiver(m, lot);
+    const std::string question = come_with(receiver) +
+                                 "If this is the bill for it, give its line the code 7 afterwards:\r"
+                                 "the seed counts twice until then. Take the bill up again";
+    if (!receiver.empty() && !asks_about_line(m, line, question)) return false;
+  }
+  return true;
+}
 }
 
 bool check_bill(document_block& b) {
@@ -134,7 +153,9 @@ bool ask_about_bill(document_block& b, deed what) {
   bill_block& m = bill_of(b);
   m.reopens_orders = false;
   if (what != deed::file && what != deed::unvoid) return true;
-  if (what == deed::file ? !orders_are_as_taken(m) : !is_only_entry(m) || !may_receive_again(m)) return false;
+  if (what == deed::file ? !orders_are_as_taken(m)
+                         : !is_only_entry(m) || !may_receive_again(m) || !may_bring_again(m))
+    return false;
   if (leaves_closed_orders(draft_filing(b)))
     m.reopens_orders =
         ask_yes_no(message::plain,

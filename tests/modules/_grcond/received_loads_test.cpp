@@ -124,6 +124,23 @@ TEST_F(seed_plant, asks_nothing_about_the_other_loads_of_a_bill_when_a_line_is_d
   EXPECT_EQ(company.check(), "");
 }
 
+// The load has come while the bill was voided.
+TEST_F(seed_plant, has_a_load_once_when_a_voided_bill_is_taken_up_again) {
+  const std::string find_bill = "go VB\nenter 6001\nexpect @ = Select:\n",
+                    take_up = "press F8\nmessage or delete\nanswer U\nmessage which nobody has billed yet\n";
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen VB\nenter HOLM | X-1 | 100 | "
+                         "WHT88.W3\ngo UP:1\nenter 9.00\npress F10\nexpect NM empty\n" +
+                         find_bill + undone("V") +
+                         "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\n"
+                         "expect GW:1 empty\npress F9\n" +
+                         "open VB\n" + find_bill + take_up + "answer N\nexpect @ = Select:\n" + take_up +
+                         "answer Y\nexpect @ = Add:\n" + find_bill +
+                         "click Costs\ngo LC:1\nenter 7\npress F10\nexpect NM empty\npress F9\n" +
+                         lot_is("WHT88.W3", "100.0000", "9.1000")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The bill came first, and has brought the seed itself. The load was weighed for another lot.
 TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_to_that_of_a_bill) {
   const std::string find_load = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n",
