@@ -397,10 +397,8 @@ void offer_place_again(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 void follow_place_of_seed(const sheet_block& m) {
-  for (int n = m.to.lines(); n; --n) {
-    const std::string place = m.to.location.link(n) ? place_of_seed(m, n) : "";
-    if (!place.empty()) m.to.location.put(place, n);
-  }
+  for (int n = m.to.lines(); n; --n)
+    if (m.to.location.link(n)) m.to.location.put(place_of_seed(m, n), n);
 }
 
 void note_lots_made(const sheet_block& m) {

@@ -22,6 +22,13 @@ TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_correc
                          "go IF:1\nenter ALF301.A26\nexpect TLO:1 = WH1\ngo TLO:1\nenter WH2\n"
                          "go IF:1\nenter ALF301.A27\ngo IF:1\nenter ALF301.A26\nexpect TLO:1 = WH2\n"),
             "");
+  // The right lot lies nowhere in particular.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen VB\nenter HOLM | X-1 | 100 | ALF301.A30\ngo UP:1\n"
+                         "enter 2.00\npress F10\nexpect NM empty\npress F9\n"
+                         "open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\ngo IT:1\nenter CLV12.N5\n"
+                         "expect TLO:1 = WH2\ngo IF:1\nenter ALF301.A30\nexpect TLO:1 empty\n"
+                         "go IF:1\nenter ALF301.A26\nexpect TLO:1 = WH1\n"),
+            "");
   // 84 bushels of rye were 84 pounds of brome. A bushel of rye has 56 pounds, one of alfalfa 60. Bags of
   // 80,000 seeds stay as many, whatever these weigh.
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter RYE7.R9 | 84\n"
