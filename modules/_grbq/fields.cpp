@@ -2,8 +2,9 @@
 #include <cmath>
 #include <utility>
 #include "alerts/alerts.h"
+#include "bookkit/order_worth.h"
 #include "grbq.h"
-#include "modules/seed_sales/seed_figures.h"
+#include "modules/document/line_figures.h"
 
 namespace {
 
@@ -40,28 +41,37 @@ void open_typed(order_block& m, int line) {
   if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 
-// An amount that was typed tells the price. Emptied, it is that of the typed price, or of the usual one.
-void amount_typed(order_block& m, int line) {
-  if (m.at.amount.empty(line)) {
-    const bool has_price = take_back(m.at.price, line) || is_typed_itself(m.at.price, m.at.amount, line);
-    if (!has_price) {
-      m.at.price.put("", line);
-      put_usual_price(m, line);
-    }
-    return extend_line(m, line);
-  }
-  give_way(m.at.price, m.at.amount, line);
-  const amount quantity = m.at.ordered.quantity(line, quantity_one);
-  if (quantity)
-    m.at.price.put_amount(rounded_product(m.at.amount.number(line), units_in_cent, quantity), line);
-  mark_price_of_amount(line_figures_of(m), line);
+// What the clerk has told last holds, whatever else is put right on the line.
+void charge_as_told(const order_block& m, int line) {
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  if (!told.by) return;
+  const bool by_amount = told.by == m.at.amount;
+  const amount price = by_amount ? unit_cost_of(told.figure, told.quantity) : told.figure;
+  if (by_amount && !told.quantity)
+    m.at.price.put("", line);
+  else
+    put_told(m, m.at.price, price, line);
+  extend_line(m, line);
+  if (by_amount && m.at.ordered.quantity(line, quantity_one) == told.quantity)
+    put_told(m, m.at.amount, told.figure, line);
 }
 
-// An amount that the clerk has typed stays when its price is emptied.
-void price_typed(order_block& m, int line) {
-  const bool goes_by_amount = goes_by_amount_again(line_figures_of(m), line);
-  if (goes_by_amount || (m.at.price.empty(line) && is_typed(m.at.amount, line))) return amount_typed(m, line);
-  if (is_emptied(m.at.price, line)) put_usual_price(m, line);  // who gets it for nothing types 0
+// The cost or the amount. Emptied, it is the usual one again: who gets it for nothing types 0.
+void figure_typed(order_block& m, int line) {
+  const bool is_emptied = field{current_pws()->curprompt}.empty(line);
+  note_typed_cost(line_figures_of(m), line);
+  if (is_emptied && !last_told_cost(line_figures_of(m), line).by) {
+    m.at.price.put("", line);
+    put_usual_price(m, line);
+  }
+  extend_line(m, line);
+  charge_as_told(m, line);
+}
+
+// An amount without an item is for all that are ordered, and one of goods may have waited for some.
+void follow_quantity(const order_block& m, int line) {
+  extend_line(m, line);
+  if (!m.at.item.link(line) || m.at.price.empty(line)) charge_as_told(m, line);
 }
 
 void description_typed(order_block& m, int line) {
@@ -125,44 +135,30 @@ int follow_lines() {
 int quantity_field() {
   constexpr std::pair<field purchase_fields::*, void (*)(order_block&, int)> columns[] = {
       {&purchase_fields::ordered, ordered_typed},
-      {&purchase_fields::price, price_typed},
-      {&purchase_fields::amount, amount_typed},
+      {&purchase_fields::price, figure_typed},
+      {&purchase_fields::amount, figure_typed},
       {&purchase_fields::description, description_typed}};
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-  const bool is_rest = m.seed.second.is_current() && m.at.ordered.quantity(line);  // the order costs the same
-  const amount for_all = is_rest ? 0 : amount_for_all(line_figures_of(m), line);
+  const bool is_figure = m.at.price.is_current() || m.at.amount.is_current();
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
-  if (for_all) {
-    m.at.amount.put_number(for_all, line);
-    amount_typed(m, line);
-  } else if (!m.at.amount.is_current()) {
-    extend_line(m, line);
-  }
+  if (!is_figure) follow_quantity(m, line);
   add_up_order(m);
   return 0;
-}
-
-// It is another lot, or measured in another way.
-static void follow_seed(order_block& m, int line) {
-  if (is_typed(m.at.amount, line))
-    amount_typed(m, line);
-  else
-    extend_line(m, line);
 }
 
 int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
-  take_price_of_amount(line_figures_of(m), line);
   if (take_purchased_seed(m, line, is_agreed) == seed_taken::nothing) return 0;
+  if (m.at.item.link(line) && m.at.price.empty(line)) put_usual_price(m, line);
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
-  follow_seed(m, line);
+  extend_line(m, line);
+  charge_as_told(m, line);
   add_up_order(m);
   return 0;
 }
@@ -179,7 +175,6 @@ int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const seed_unit before = unit_before(m, line);
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!unit_typed(m, line)) return 0;
   keep_what_has_come(m, line, before);
   extend_line(m, line);
@@ -196,9 +191,9 @@ int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   pls_typed(m, line);
-  follow_seed(m, line);
+  extend_line(m, line);
+  charge_as_told(m, line);  // the worth stays
   add_up_order(m);
   return 0;
 }

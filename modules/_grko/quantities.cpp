@@ -154,14 +154,6 @@ void open_typed(order_block& m, int line) {
   follow_quantity(m, line);
 }
 
-void new_amount_typed(order_block& m, int line) {
-  const bool orders_nothing = !m.at.ordered.empty(line) && !m.at.ordered.quantity(line);
-  if (orders_nothing && !m.at.amount.empty(line))
-    set_amount_aside(m, line_figures_of(m), line);
-  else
-    amount_typed(m, line);
-}
-
 void description_typed(order_block& m, int line) {
   if (!m.at.description.empty(line) && !m.at.item.link(line)) put_usual_account(m, line);
 }
@@ -192,7 +184,7 @@ constexpr struct {
     {&seed_sale_fields::shipped, open_typed},
     {&seed_sale_fields::price,
      [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
-    {&seed_sale_fields::amount, new_amount_typed},
+    {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
     {&seed_sale_fields::discount, [](order_block& m, int line) { take_customers_discount(m, line); }},
     {&seed_sale_fields::description, description_typed},
     {&seed_sale_fields::taxable, [](order_block& m, int line) { complete_line(m, line); }},
@@ -243,7 +235,6 @@ int quantity_field() {
   order_block& m = current_order();
   const PWS* task = current_pws();
   const int line = task->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (m.screen && has_ended_with(m.scan_lead)) {
     m.at.item.go(line);
     return 0;
@@ -263,14 +254,9 @@ int quantity_field() {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
     if (is_in_lines(m)) take_account_above(m, line);
     if (m.at.extra.is_current()) extra_typed(m, line);
-    const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
-    if (for_all) {
-      put_money(m, m.at.amount, for_all, line);
-      new_amount_typed(m, line);
-      mark_price_of_amount(line_figures_of(m), line);
-    }
+    charge_told_amount(m, line);
   }
   add_up_order(m);
   return 0;
@@ -279,7 +265,6 @@ int quantity_field() {
 int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!unit_typed(m, line)) return 0;
   if (delivered(m, line)) {
     put_open(m, line);
@@ -295,7 +280,6 @@ int unit_field() {
 int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);

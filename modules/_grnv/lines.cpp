@@ -183,18 +183,8 @@ void new_price_typed(invoice_block& m, int line) {
   renew_line(m, line);
 }
 
-// It stays as it was typed, and tells the price.
 void new_amount_typed(invoice_block& m, int line) {
-  const amount typed = m.at.amount.number(line);
-  const bool sells_nothing = !m.at.shipped.empty(line) && !m.at.shipped.quantity(line);
-  if (sells_nothing) {
-    set_amount_aside(m, line_figures_of(m), line);
-    follow_list(m, lines_at_list(m, line));
-    return;
-  }
-  amount_typed(m, line);
-  if (!typed) return renew_line(m, line);  // emptied, it goes by the price again
-  put_money(m, m.at.amount, typed, line);
+  if (!amount_typed(m, line)) renew_line(m, line);
 }
 
 void description_typed(invoice_block& m, int line) {
@@ -294,7 +284,6 @@ int quantity_field() {
   invoice_block& m = current_invoice();
   const PWS* task = current_pws();
   const int line = task->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!m.screen) return 0;
   if (has_ended_with(m.scan_lead)) {
     begin_scan(m);
@@ -312,14 +301,9 @@ int quantity_field() {
     renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
-    const amount for_all = amount_for_all(line_figures_of(m), line);
     for (const auto& c : shared_columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
-    if (for_all) {
-      put_money(m, m.at.amount, for_all, line);
-      new_amount_typed(m, line);
-      mark_price_of_amount(line_figures_of(m), line);
-    }
+    charge_told_amount(m, line);
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
     if (m.own.fee.is_current() && m.own.fee.empty(line)) renew_fees(m, line);  // who owes none types 0
@@ -336,7 +320,6 @@ int quantity_field() {
 int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (!m.screen) return 0;
   lines_before charged;
   const seed_unit before = unit_before(m, line);
@@ -362,7 +345,6 @@ int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   if (m.at.is_pls.is_current())
     change_measure(m, line);
   else if (m.at.pls_share.is_current())

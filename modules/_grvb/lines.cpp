@@ -9,8 +9,8 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/stock_accounts.h"
-#include "modules/seed_sales/seed_figures.h"
 #include "modules/seed_sales/seed_units.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
@@ -67,36 +67,41 @@ void charge_as_usual(const bill_block& m, int line) {
     put_usual_price(m, line);
 }
 
-// An amount that the clerk has typed stays when its price is emptied.
-void price_typed(bill_block& m, int line) {
-  keep_twin(m, m.at.price, line);
-  if (goes_by_amount_again(line_figures_of(m), line)) return keep_twin(m, m.at.amount, line);
-  if (m.at.price.empty(line) && is_typed(m.at.amount, line)) return;
-  clear_money(m, m.at.amount, line);
-  if (is_emptied(m.at.price, line)) charge_as_usual(m, line);  // who gets it for nothing types 0
-  if (m.at.price.number(line))
-    fill_account(m, line);
-  else if (moves_on())
-    m.at.amount.go(line);
+// What the clerk has told last of the cost holds, whatever else is put right on the line. What a grower gets
+// for all that he has brought is that much, whichever quantity is typed beside it.
+void charge_as_told(const bill_block& m, int line) {
+  told_cost told = last_told_cost(line_figures_of(m), line);
+  if (!told.by) return;
+  const bool by_amount = told.by == m.at.amount;
+  const amount billed = line_quantity(m, line);
+  if (by_amount && is_for_seed_at_hand(m, line)) told.quantity = billed;
+  const amount price = !by_amount      ? told.figure
+                       : told.quantity ? rounded_product(told.figure, units_in_cent, told.quantity)
+                                       : 0;
+  if (price != m.at.price.number(line)) clear_money(m, m.at.amount, line);
+  if (by_amount && !told.quantity)
+    clear_money(m, m.at.price, line);
+  else
+    put_told(m, m.at.price, price, line);
+  if (by_amount && billed == told.quantity) put_told(m, m.at.amount, told.figure, line);
 }
 
-void amount_typed(bill_block& m, int line) {
-  keep_twin(m, m.at.amount, line);
-  const bool is_empty = m.at.amount.empty(line);
-  if (is_empty && take_back(m.at.price, line)) return keep_twin(m, m.at.price, line);
-  if (is_empty && is_typed_itself(m.at.price, m.at.amount, line)) return;
-  if (!is_empty) {
-    fill_account(m, line);
-    give_way(m.at.price, m.at.amount, line);
+// The price or the amount
+void figure_typed(bill_block& m, int line) {
+  const field typed{current_pws()->curprompt};
+  keep_twin(m, typed, line);
+  note_typed_cost(line_figures_of(m), line);
+  if (typed == m.at.price || typed.empty(line)) clear_money(m, m.at.amount, line);
+  if (last_told_cost(line_figures_of(m), line).by) {
+    charge_as_told(m, line);
+  } else if (is_emptied(typed, line)) {  // who gets it for nothing types 0
+    clear_money(m, m.at.price, line);
+    charge_as_usual(m, line);
   }
-  clear_money(m, m.at.price, line);
-  if (is_emptied(m.at.amount, line)) charge_as_usual(m, line);
-}
-
-// The price follows.
-void charge_for_all(const bill_block& m, amount for_all, int line) {
-  clear_money(m, m.at.price, line);
-  put_money(m, m.at.amount, for_all, line);
+  if (m.at.price.number(line) || m.at.amount.number(line))
+    fill_account(m, line);
+  else if (typed == m.at.price && moves_on())
+    m.at.amount.go(line);
 }
 
 // Emptied, it goes by the usual rate again: where none is due somebody types 0.
@@ -127,8 +132,8 @@ void tax_rate_typed(bill_block& m, int line) { renew_tax(m, line); }
 // Whether the line comes to another sum. The tax that was typed stays, and a description changes nothing.
 bool follow(bill_block& m, int line) {
   const std::pair<field, void (*)(bill_block&, int)> columns[] = {
-      {m.at.ordered, ordered_typed},   {m.seed.second, received_typed}, {m.at.price, price_typed},
-      {m.at.amount, amount_typed},     {m.own.tax, tax_typed},          {m.own.tax_rate, tax_rate_typed},
+      {m.at.ordered, ordered_typed},   {m.seed.second, received_typed}, {m.at.price, figure_typed},
+      {m.at.amount, figure_typed},     {m.own.tax, tax_typed},          {m.own.tax_rate, tax_rate_typed},
       {m.bill.freight, freight_typed}, {m.bill.paid, paid_typed}};
   for (const auto& [column, settle] : columns)
     if (column.is_current()) settle(m, line);
@@ -255,29 +260,19 @@ void calculate_totals(bill_block& m) {
 
 // The fields ------------------------------------------------------------------------------------------------
 
-// What a grower gets for all that he has brought is that much, whichever quantity is typed beside it.
-static amount owed_for_all(const bill_block& m, int line) {
-  const bool is_quantity = m.at.ordered.is_current() || m.seed.second.is_current();
-  return is_quantity && is_for_seed_at_hand(m, line) && is_typed(m.at.amount, line)
-             ? m.at.amount.number(line)
-             : amount_for_all(line_figures_of(m), line);
-}
-
 int quantity_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
-    const conversion stays_his(amount_on_line(line_figures_of(m)), line);
-    const amount for_all = owed_for_all(m, line);
-    const bool tells_amount = for_all || (m.at.amount.is_current() && !m.at.amount.empty(line));
+    const bool is_quantity = m.at.ordered.is_current() || m.seed.second.is_current();
     if (follow(m, line)) {
-      if (for_all) charge_for_all(m, for_all, line);
+      const bool has_own_price = m.at.item.link(line) && !m.at.price.empty(line);
+      if (is_quantity && (!has_own_price || is_for_seed_at_hand(m, line))) charge_as_told(m, line);
       keep_share_as_typed(m, line);
       renew_line(m, line);
-      if (tells_amount) mark_price_of_amount(line_figures_of(m), line);
-      if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
+      if (is_quantity) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);
     } else if (m.own.classes.is_current()) {
@@ -376,7 +371,6 @@ int item_field() {
   const bool was_freight = seed_goods(variety_before, m.database).has_class("FRT");
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
-  take_price_of_amount(line_figures_of(m), line);
   const seed_taken taken =
       take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
   if (taken == seed_taken::nothing) {
@@ -399,6 +393,8 @@ int item_field() {
     fill_seed_class(m, goods_of(m, line), line);
     if (m.has_tax && has_usual_rate) m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
   }
+  if (taken == seed_taken::put_right) charge_as_usual(m, line);
+  charge_as_told(m, line);
   keep_share_as_typed(m, line);
   renew_line(m, line);
   if (lot_before != m.lot().link(line)) {
@@ -419,7 +415,6 @@ int item_field() {
 int unit_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   const amount price_before = m.at.price.number(line);
   if (!unit_typed(m, line)) return 0;
   // Where the price stays, so does an amount that was typed, which it may not give to the cent.
@@ -440,7 +435,6 @@ int pls_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
-  const conversion stays_his(amount_on_line(line_figures_of(m)), line);
   pls_typed(m, line);
   renew_line(m, line);
   renew_shares(m);

@@ -9,6 +9,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
@@ -394,7 +395,7 @@ static void leave_to_clerk(const bill_block& m, int line) {
     for (const field f : {m.at.ordered, m.seed.second}) f.put("", line);
     put_usual_quantity(m, m.seed.second, line);
   }
-  if (is_typed(m.at.price, line) || is_typed(m.at.amount, line)) return;
+  if (last_told_cost(line_figures_of(m), line).by) return;
   for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
   put_usual_price(m, line);
   balance_line(m, line);

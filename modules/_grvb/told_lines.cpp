@@ -5,6 +5,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
@@ -85,8 +86,8 @@ static bool was_received_on(const bill_block& m, mlDMA order, int line) {
 }
 
 std::optional<told_line> told_before_order(const bill_block& m, int line) {
-  const bool has_price = is_typed_itself(m.at.price, m.at.amount, line),
-             has_total = !has_price && is_typed(m.at.amount, line);
+  const field told_by = last_told_cost(line_figures_of(m), line).by;
+  const bool has_price = told_by && told_by == m.at.price, has_total = told_by && told_by == m.at.amount;
   std::optional<told_line> told = counted_on(m, line);
   if (!m.at.item.link(line) || (!has_price && !has_total)) return told;
   if (!told)

@@ -46,7 +46,11 @@ bool deletes_line(const seed_purchase_block& m) {
   return current_pws()->reqevent == field_event::delete_line && is_in_lines(m);
 }
 
-line_figures line_figures_of(const seed_purchase_block& m) { return line_figures_of(m, m.seed.second); }
+line_figures line_figures_of(const seed_purchase_block& m) {
+  line_figures f = line_figures_of(m, m.is_invoice ? m.seed.second : field{});
+  f.may_be_free = true;
+  return f;
+}
 
 // The variety and its lot -----------------------------------------------------------------------------------
 
@@ -148,6 +152,7 @@ struct told_by_weight {
 
  private:
   void measure(const seed_purchase_block& m, int line, bool by_pls) const {
+    const told_conversion told(line_figures_of(m), line);
     if (quantity) measure_quantities(m, line, by_pls);
     if (price) measure_price(m, line, by_pls);
   }
@@ -196,6 +201,7 @@ void note_typed_over(seed_purchase_block& m, int line) {
   over.quantity = priced_quantity(m, line);
   over.price = m.at.price.number(line);
   over.total = m.at.amount.number(line);
+  over.is_told = last_told_cost(line_figures_of(m), line).by;
   text_copy_max(over.description, m.at.description.text(line).c_str(), sizeof over.description - 1);
 }
 
@@ -203,15 +209,17 @@ void note_typed_over(seed_purchase_block& m, int line) {
 
 void keep_terms(seed_purchase_block& m, int line) { m.seed_typed_over.keep(columns_on(m), line); }
 
-// A price that the clerk has typed holds, whichever seed stood there then.
+// A price that the clerk has typed holds, whichever seed stood there then. One that he has emptied since was
+// wrong, and the usual one is to come.
 static void put_right(seed_purchase_block& m, int line, mlDMA wrong_variety, const told_by_weight& told) {
   const typed_over_purchase over = std::exchange(m.seed_typed_over, {});
   over.put_back(columns_on(m), line);
   told.put_pure(m, line);
   if (over.before.variety != wrong_variety) m.at.description.put(over.description, line);
   if (is_typed(m.at.price, line)) return;
-  put_money_or_none(m, m.at.price, over.price, line);
-  put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
+  const bool is_same = !over.is_told && priced_quantity(m, line) == over.quantity;
+  put_money_or_none(m, m.at.price, over.is_told ? 0 : over.price, line);
+  put_money_or_none(m, m.at.amount, is_same ? over.total : 0, line);
 }
 
 void forget_typed_lines(seed_purchase_block& m) {
@@ -362,6 +370,7 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
     return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
   };
   const conversion of_price(m.at.price, line);
+  const told_conversion told(line_figures_of(m), line);
   const amount usual = usual_price(m, line);  // with all its decimals
   const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
   put_money_or_none(m, m.at.price,
@@ -393,6 +402,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
 void pls_typed(const seed_purchase_block& m, int line) {
   if (is_by_area(m.seed.unit.text(line)) || !m.lot().link(line)) return;
   const bool by_pls = !m.seed.is_pls.empty(line);
+  const told_conversion told(line_figures_of(m), line);
   measure_quantities(m, line, by_pls);
   measure_price(m, line, by_pls);
 }

@@ -19,6 +19,7 @@ struct seed_line_fields {
 struct typed_over_purchase : typed_over_line {
   char description[200];
   amount quantity, price, total;
+  bool is_told;  // the clerk has typed the price, or an amount
 };
 
 struct seed_purchase_block : purchase_block {

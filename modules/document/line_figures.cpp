@@ -85,12 +85,31 @@ told_cost note_typed_cost(const line_figures& f, int line) {
   std::vector<kept_figure> kept = figures_told(f, line);
   std::erase_if(
       kept, [&](const kept_figure& k) { return k.at == typed || (made_wrong_price && k.at == before.by); });
-  if (!is_emptied && (typed != f.amount || typed.number(line)))
+  if (!is_emptied && (typed != f.amount || typed.number(line) || f.may_be_free))
     kept.push_back({typed, figure_in(f, typed, line), typed == f.amount ? quantity_of_amount(f, line) : 0});
   keep_figures(f.price, kept, line);
   if (made_wrong_price)
     for (const field figure : {f.price, f.amount}) forget_typed(figure, line);
   return before;
+}
+
+told_conversion::told_conversion(const line_figures& figures, int on_line)
+    : f(figures), line(on_line), price(f.price.number(line)), quantity(counted(f).quantity(line)) {}
+
+// The amount is the same for the same goods: either there are more of them now, or each costs less.
+told_conversion::~told_conversion() {
+  const amount price_now = f.price.number(line), quantity_now = counted(f).quantity(line);
+  const bool is_counted_anew = quantity && quantity_now && quantity != quantity_now,
+             is_priced_anew = price && price_now && price != price_now;
+  if (!is_counted_anew && !is_priced_anew) return;
+  std::vector<kept_figure> kept = figures_told(f, line);
+  for (kept_figure& k : kept)
+    if (k.at == f.amount)
+      k.quantity = is_counted_anew ? rounded_product(k.quantity, quantity_now, quantity)
+                                   : rounded_product(k.quantity, price, price_now);
+    else if (k.at == f.price && is_priced_anew)
+      k.figure = rounded_product(k.figure, price_now, price);
+  keep_figures(f.price, kept, line);
 }
 
 void put_told(const document_block& b, field f, amount told, int line) {

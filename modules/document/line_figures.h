@@ -22,6 +22,7 @@ struct line_figures {
   field margin = {};     // makes the price, as an amount does
   field discounts[2] = {};  // in money, or a percentage
   field freight = {};       // its share in the amount, which the goods don't cost
+  bool may_be_free = false;  // an amount of 0 gives the goods away; else it tells nothing
 };
 
 struct told_cost {
@@ -34,3 +35,17 @@ told_cost note_typed_cost(const line_figures&, int line);  // gives what has hel
 told_cost last_told_cost(const line_figures&, int line, std::initializer_list<field> among = {});
 void put_told(const document_block&, field, amount, int line);  // it stands there again
 void forget_told(const line_figures&, int line, std::initializer_list<field>);
+
+// While this lives, the goods on a line are measured in another way, as in another unit, and their price is
+// converted. So is what the clerk has told.
+struct told_conversion {
+  told_conversion(const line_figures&, int line);
+  ~told_conversion();
+  told_conversion(const told_conversion&) = delete;
+  told_conversion& operator=(const told_conversion&) = delete;
+
+ private:
+  const line_figures f;
+  const int line;
+  const amount price, quantity;
+};

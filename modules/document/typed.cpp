@@ -245,7 +245,8 @@ bool is_emptied(field f, int line) {
   return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
-bool is_older(field f, field other, int line) {
+// Was typed before the other one. What stands there may have changed since.
+static bool is_older(field f, field other, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto mark_of = [&marks](field at) {
     return std::ranges::find(marks, label_of(at), &typed_mark::label);
@@ -283,14 +284,6 @@ bool has_given_way_before(field f, field typed, int line) {
          place_of_mark(label_given_up(f), marks) < place_of_mark(label_of(typed), marks);
 }
 
-void rescale_given_up(field f, amount now, amount before, int line) {
-  std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
-  const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);
-  if (kept == marks.end()) return;
-  kept->text = std::to_string(rounded_product(text_to_int64(kept->text.c_str()), now, before));
-  put_marks(marks_beside(f), marks, line);
-}
-
 void set_aside(field f, int line) {
   forget_given_up(f, line);
   const field at = marks_beside(f);
@@ -305,10 +298,6 @@ void set_aside(field f, int line) {
 // What only follows from what stood in the other cell before is nobody's.
 void give_way(field f, field to, int line) {
   if (is_typed_itself(f, to, line)) set_aside(f, line);
-}
-
-void give_way(field f, int line) {
-  if (is_typed(f, line) && !has_given_way(f, line)) set_aside(f, line);
 }
 
 // What stands there now is his, and as old as what he had typed.

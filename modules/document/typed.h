@@ -26,7 +26,6 @@ bool was_typed(field, int line = 1);  // what the current field showed until he 
 bool was_ever_typed(field, int line = 1);  // whatever stands there since: an order's unit may have changed it
 int account_typed_above(field, int line);  // the nearest line where he has typed one; 0: none
 bool is_typed_after(field, field other, int line = 1);
-bool is_older(field, field other, int line);  // was typed before it; what stands there may have changed since
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void renew_mark(field, int line);      // likewise, but it is as old as what he had typed there before
 // Before an order is named on the line: its quantity isn't that one's, though nobody has typed it on a copy.
@@ -35,10 +34,8 @@ void mark_as_own(field ordered, field delivered, int line);
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);
 void set_aside(field, int line);  // likewise, whether or not it was typed
-void give_way(field, int line);  // to whatever changes it from now on: what stands there first is kept
 bool has_given_way(field, int line);
-bool has_given_way_before(field, field typed, int line);            // so that it isn't the cause
-void rescale_given_up(field, amount now, amount before, int line);  // an amount that was for `before` goods
+bool has_given_way_before(field, field typed, int line);  // so that it isn't the cause
 bool take_back(field, int line);  // false: there was none
 void forget_given_up(field, int line = 1);  // it was the wrong name's, say
 // Cells that tell the same in other words, as the price and the amount of a line do: what was typed into

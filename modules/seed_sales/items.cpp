@@ -463,7 +463,6 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if ((!was_edited() && !star_typed()) || !may_change(m) || refuses_line(m, line)) return false;
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const bool listed = star_typed();
-  take_price_of_amount(line_figures_of(m), line);
   seed_choice choice{before, lot_before};
   note_typed_over(m, line);
   pick_seed_item(how, choice);

@@ -571,13 +571,13 @@ static bool has_agreed_price(const seed_sale_block& m, int line) {
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
   const seed_sale_fields& at = m.at;
   if (at.source_line.empty(to)) mark_as_own(at.ordered, at.shipped, to);
-  take_price_of_amount(line_figures_of(m), to);
   if (is_typed(at.price, to) || has_agreed_price(m, to))
     for (const field f : {at.price, at.exact_price}) set_aside(f, to);
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);
-  for (const field f : {at.price, at.source_line}) forget_typed(f, to);
+  forget_told(line_figures_of(m), to, {at.price, at.amount});
+  forget_typed(at.source_line, to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);

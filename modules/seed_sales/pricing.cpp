@@ -339,7 +339,10 @@ static void note_as_own(const seed_sale_block& m, int line) {
 }
 
 price_conversion::price_conversion(const seed_sale_block& sale, int line)
-    : m(sale), typed(sale.at.price, line), was_own(is_noted_as_own(sale, line)) {}
+    : m(sale),
+      typed(sale.at.price, line),
+      told(line_figures_of(sale), line),
+      was_own(is_noted_as_own(sale, line)) {}
 price_conversion::~price_conversion() {
   if (was_own) note_as_own(m, typed.line);
 }

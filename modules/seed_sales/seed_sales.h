@@ -9,10 +9,10 @@
 #include <map>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
-#include "seed_figures.h"
 #include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 
@@ -304,6 +304,7 @@ struct price_conversion {
  private:
   const seed_sale_block& m;
   const conversion typed;
+  const told_conversion told;
   const bool was_own;
 };
 // Gives those that it has no price for: theirs stays.
@@ -317,7 +318,10 @@ void complete_line(const seed_sale_block&, int line);  // its account and tax, o
 void account_typed(seed_sale_block&, const composite_account&, int line);  // the usual tax mark follows
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
-void amount_typed(seed_sale_block&, int line);
+bool amount_typed(seed_sale_block&, int line);  // true: the line comes to just that
+// After another quantity: an amount without an item is for all, and one of seed may have waited for some.
+void charge_told_amount(seed_sale_block&, int line);
+void keep_told_price(const seed_sale_block&);  // after all other functions of the price or the item
 line_figures line_figures_of(const seed_sale_block&);
 void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
 seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package is just being typed

@@ -381,6 +381,7 @@ void note_moved_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   const PWS* task = current_pws();
   note_typed_head(m);
+  keep_told_price(m);
   if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;

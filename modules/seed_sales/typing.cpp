@@ -50,18 +50,47 @@ static void price_again(seed_sale_block& m, int line) {
   settle_mixes(m, {line});
 }
 
-// The line stands alone now, or no longer: that leaves the others of its variety another quantity.
-static void follow_typed_price(seed_sale_block& m, int line, amount before) {
-  mark_typed(m.at.price, line);
-  if (m.at.price.empty(line)) price_again(m, line);
+line_figures line_figures_of(const seed_sale_block& m) {
+  line_figures f{.item = m.at.item,
+                 .price = m.at.price,
+                 .amount = m.at.amount,
+                 .ordered = m.at.ordered,
+                 .may_be_free = true};
+  take_charged(f, m.at.shipped);
+  return f;
+}
+
+// What the clerk has told last holds, an amount in place of any discount. Else the line costs what is usual.
+// True: it comes to the amount.
+static bool charge_as_told(seed_sale_block& m, int line, amount before) {
+  const seed_sale_fields& at = m.at;
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  const bool by_price = told.by && told.by == at.price,
+             by_amount = told.by && told.by == at.amount && told.quantity;  // or it waits until some are sold
+  if (by_amount) {
+    put_exact_price(m, rounded_product(told.figure, exact_units * units_in_cent, told.quantity), line);
+    if (!told.figure) put_money(m, at.price, 0, line);
+    at.discount.put("", line);
+  } else if (!by_price) {
+    put_exact_price(m, 0, line);
+  } else if (at.price.empty(line) || at.price.number(line) != told.figure) {
+    at.exact_price.put("", line);
+    put_money(m, at.price, told.figure, line);
+  }
+  // The line stands alone now, or no longer: that leaves the others of its variety another quantity.
+  mark_typed(at.price, line);
+  if (at.price.empty(line)) price_again(m, line);
   follow_price(m, line, before);
   complete_line(m, line);
   follow_list(m, lines_at_list(m, line));
+  if (!by_amount) take_customers_discount(m, line);
+  const bool comes_to_it = by_amount && at.shipped.quantity(line, quantity_one) == told.quantity;
+  if (comes_to_it) put_money(m, at.amount, told.figure, line);
+  return comes_to_it;
 }
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
-  if (was_edited() && goes_by_amount_again(line_figures_of(m), line)) return amount_typed(m, line);
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
@@ -70,43 +99,37 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
       put_exact_price(m, std::llround(price), line);
   }
   keep_twin(m, at.price, line);
-  follow_typed_price(m, line, before);
+  note_typed_cost(line_figures_of(m), line);
+  charge_as_told(m, line, before);
+}
+
+bool amount_typed(seed_sale_block& m, int line) {
+  note_typed_cost(line_figures_of(m), line);
+  return charge_as_told(m, line, exact_price(m, line));
+}
+
+void charge_told_amount(seed_sale_block& m, int line) {
+  const bool is_quantity = m.at.ordered.is_current() || m.at.shipped.is_current(),
+             is_charged = m.at.item.link(line) && is_typed(m.at.price, line);
+  if (is_quantity && !is_charged && last_told_cost(line_figures_of(m), line).by == m.at.amount)
+    charge_as_told(m, line, exact_price(m, line));
+}
+
+// From the item on, an amount is for as many as there are by then. And whoever empties a price that was a
+// mistake has the one that an amount tells, which is his, too.
+void keep_told_price(const seed_sale_block& m) {
+  const PWS* const task = current_pws();
+  const field typed{static_cast<std::uint16_t>(task->input_prompt)};
+  const int line = std::max<int>(task->input_line, 1);
+  if (!was_edited() || (typed != m.at.price && typed != m.at.item)) return;
+  const bool is_told = last_told_cost(line_figures_of(m), line).by;
+  if (is_told && typed == m.at.price) mark_typed(typed, line);
 }
 
 void vat_rate_typed(const seed_sale_block& m, int line) {
   forget_typed(m.at.vat, line);
   if (m.at.vat_rate.empty(line)) return;
   m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
-}
-
-// An amount that was typed tells the price, in place of any discount; 0 gives the seed away. Emptied, it is
-// that of the typed price, or the usual one again.
-void amount_typed(seed_sale_block& m, int line) {
-  const seed_sale_fields& at = m.at;
-  const bool is_emptied = at.amount.empty(line);
-  const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
-               before = exact_price(m, line);
-  if (!is_emptied) give_way(at.price, at.amount, line);
-  const bool costs_as_ordered = has_given_way_before(at.price, at.source, line);
-  if (is_emptied && !costs_as_ordered && take_back(at.price, line)) {
-    at.exact_price.put("", line);
-    keep_twin(m, at.price, line);
-  } else if (is_emptied && is_typed_itself(at.price, at.amount, line)) {
-    return;
-  } else {
-    put_exact_price(
-        m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one), line);
-  }
-  if (!is_emptied) at.discount.put("", line);
-  if (!is_emptied && !typed) put_money(m, at.price, 0, line);
-  follow_typed_price(m, line, before);
-  if (is_emptied) take_customers_discount(m, line);
-}
-
-line_figures line_figures_of(const seed_sale_block& m) {
-  line_figures f{.item = m.at.item, .price = m.at.price, .amount = m.at.amount, .ordered = m.at.ordered};
-  take_charged(f, m.at.shipped);
-  return f;
 }
 
 // Acres -----------------------------------------------------------------------------------------------------

@@ -28,7 +28,6 @@ struct screen_of_lines {
   const char* family = "";
   std::vector<std::string> goods = {"RAKE", "HOSE", "GLOVES", "MULCH"};
   const char* order = nullptr;  // of ten rakes at 15.00, from which the document is made: its screen
-  bool price_gives_way = true;  // whoever empties the price that an amount has made wants the usual one
 };
 const std::vector<std::string> seed = {"ALF301.A27", "CLV12.C3", "BRM40.B7"};
 const screen_of_lines screens[] = {
@@ -160,8 +159,7 @@ const screen_of_lines screens[] = {
      .posting = seed_purchase::text::line_posting,
      .number_text = seed_purchase::text::number,
      .family = "seed",
-     .goods = seed,
-     .price_gives_way = false},
+     .goods = seed},
     {.name = "seed_purchase_order",
      .screen = "BQ",
      .number = "BQ",
@@ -172,8 +170,7 @@ const screen_of_lines screens[] = {
      .table = T_BQ,
      .figures = {seed_purchase_order::text::unit_cost},
      .family = "seed",
-     .goods = seed,
-     .price_gives_way = false},
+     .goods = seed},
 };
 void PrintTo(const screen_of_lines& s, std::ostream* out) { *out << s.name; }
 
@@ -222,8 +219,8 @@ steps that_hold(const steps& typed, const screen_of_lines& at) {
     } else {
       if (s.cell == 'M' && item.empty()) continue;                 // there is no cost yet
       const char last = all.empty() ? ' ' : all.back().what.cell;  // it may have made the price
-      const bool is_wrong_price = at.price_gives_way && s.cell == 'P' && s.text.empty() && !item.empty() &&
-                                  (last == 'A' || last == 'M');
+      const bool is_wrong_price =
+          s.cell == 'P' && s.text.empty() && !item.empty() && (last == 'A' || last == 'M');
       std::erase_if(all, [&](const told& t) {
         return t.what.cell == s.cell || (is_wrong_price && t.what.cell == last);
       });
