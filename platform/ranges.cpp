@@ -150,15 +150,21 @@ shared_file* file_of(disk_file f) {
 
 // Alone with a file ---------------------------------------------------------------------------------------
 
-// Lets others in: what no task holds is unlocked, piece by piece.
-void end_sole_use(shared_file& s) {
-  s.period = 0;
-  std::uint64_t free_from = 0;
+// A task may have locked a piece of the range while all of it was locked: that piece stays.
+void unlock_around_tasks(shared_file& s, disk_file f, byte_range r) {
+  std::uint64_t free_from = r.from;
   for (const auto& [from, h] : s.held) {
-    if (h.from > free_from) system_lock(s.alone, F_UNLCK, {free_from, h.from - 1});
+    if (h.state != held_range::locked || h.to < free_from || from > r.to) continue;
+    if (from > free_from) unlock(f, {free_from, from - 1});
     free_from = h.to + 1;
   }
-  if (free_from <= top) system_lock(s.alone, F_UNLCK, {free_from, top});
+  if (free_from <= r.to) unlock(f, {free_from, r.to});
+}
+
+// Lets others in.
+void end_sole_use(shared_file& s) {
+  s.period = 0;
+  unlock_around_tasks(s, s.alone, {0, top});
   fcntl(s.alone, F_SETLEASE, F_UNLCK);
   s.alone = no_file;
   s.asked = 0;
@@ -385,7 +391,7 @@ std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const 
 }
 
 void uncover(shared_file& s, disk_file f) {
-  for (const byte_range& r : s.covers) unlock(f, r);
+  for (const byte_range& r : s.covers) unlock_around_tasks(s, f, r);
   s.covers.clear();
 }
 }

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <future>
 
+#include "platform/drives.h"
 #include "platform/long_waits.h"
 #include "pws.h"
 #include "record/check.h"
@@ -280,6 +281,29 @@ TEST_F(network_drive, locks_the_records_of_a_change_together) {
   EXPECT_TRUE(late.get());
   EXPECT_EQ(number(0), 4u);
   EXPECT_EQ(number(9), 0u);
+}
+
+TEST_F(network_drive, leaves_a_record_locked_that_was_opened_while_a_change_had_those_around_it) {
+  const disk_file f = get_global_record()->slots[db].file;
+  const auto place = [&](std::size_t n) { return lock_position + all[n]; };
+  const auto is_free_elsewhere = [&](std::size_t n) {
+    const int other = open(path.c_str(), O_RDWR | O_CLOEXEC, 0);
+    struct flock range = {};
+    range.l_type = F_WRLCK;
+    range.l_start = static_cast<off_t>(place(n));
+    range.l_len = 1;
+    const bool is_free = fcntl(other, F_OFD_SETLK, &range) == 0;
+    close(other);
+    return is_free;
+  };
+  for (const std::size_t n : {0, 2}) ASSERT_TRUE(promise_range(f, place(n), false));
+  ASSERT_EQ(keep_promises(f), 0u);
+  ASSERT_TRUE(try_lock_range(f, place(1), 1));
+  end_promises(f);
+  EXPECT_TRUE(is_free_elsewhere(0));
+  EXPECT_FALSE(is_free_elsewhere(1));
+  unlock_range(f, place(1), 1);
+  EXPECT_TRUE(is_free_elsewhere(1));
 }
 
 TEST_F(network_drive, tells_nobody_that_a_record_is_held_which_only_lies_between_those_of_a_change) {
