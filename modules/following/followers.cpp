@@ -25,15 +25,24 @@ static void take_in_left_out(int db, const std::set<mlDMA>& goods) {
   }
 }
 
-// 0: none is, or somebody is editing one still.
+// 0: none is, or somebody is still editing a document that has moved them: they follow when he is done with
+// it. One that has moved only others, which went along in a set, may come later: its goods are left out then.
 static amount left_out_since(int db, std::set<mlDMA> goods) {
   amount since = 0;
-  for (const mlDMA address : goods)
-    if (const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out))
-      since = since ? std::min(since, noted) : noted;
+  std::set<mlDMA> waiting;
+  for (const mlDMA address : goods) {
+    const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out);
+    if (!noted) continue;
+    waiting.insert(address);
+    since = since ? std::min(since, noted) : noted;
+  }
   if (!since) return 0;
-  const std::vector<found_document> later = documents_since(db, since - 1, goods);
-  return std::ranges::any_of(later, [&](auto& of) { return is_edited(db, of); }) ? 0 : since;
+  const auto keeps_waiting = [&](const found_document& found) {
+    if (!is_edited(db, found)) return false;
+    const record_ptr document = read_of(db, found.at->table, found.address);
+    return std::ranges::any_of(waiting, [&](mlDMA item) { return names_goods(document.get(), item); });
+  };
+  return std::ranges::any_of(documents_since(db, since - 1, goods), keeps_waiting) ? 0 : since;
 }
 
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)

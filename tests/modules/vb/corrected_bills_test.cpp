@@ -451,6 +451,28 @@ TEST(a_mistyped_bill, of_last_year_gives_its_sales_the_goods_of_the_same_line_ag
   EXPECT_EQ(all.accounts.at("5040"), 6 * 3'00);
 }
 
+// A colleague has their sale on his screen meanwhile, and before he is done with it another one opens a sale
+// of gloves. Rakes and gloves have gone out together in sets since.
+TEST(a_mistyped_bill, reaches_a_sale_that_was_open_though_one_of_other_goods_is_open_by_then) {
+  const auto books = [](const std::string& price, bool is_put_right) {
+    costed_firm firm;
+    const auto sale = [&](const char* number) {
+      return lock_of(firm.db, T_INVOICE, firm.address_of(T_INVOICE, number));
+    };
+    const outcome all = firm.after(average, buy("60", "RAKE", price) + sell("120", "RAKE", "BAKER") +
+                                                sell("5", "GLOVES", "BAKER") + sell("3", "STARTER", "BAKER"));
+    if (!is_put_right) return all.accounts;
+    record_ptr of_rakes = sale("1001");
+    const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+    EXPECT_EQ(firm.company.play(bill + "go UP:1\nenter 26.00\n" + filed), "");
+    const record_ptr of_gloves = sale("1002");
+    of_rakes.reset();
+    EXPECT_EQ(firm.company.play("open NV\n" + recall("1001") + "go DS:1\nenter Rakes\n" + filed), "");
+    return firm.accounts();
+  };
+  EXPECT_EQ(books("260.00", true), books("26.00", false));
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
