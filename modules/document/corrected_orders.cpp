@@ -109,9 +109,11 @@ void cap_open_quantities(const order_kind& kind, record_buffer* order, const rec
       lines.excess.put(line, "");
       lines.put_rest(line, typed);
     }
-  if (lines.excess.lines()) share_excess(lines, goods_on_lines(order, kind.order, lines.lines()));
+  const bool are_shared =
+      std::ranges::any_of(lines.excess.texts, [](const std::string& text) { return !text.empty(); });
+  if (are_shared) share_excess(lines, goods_on_lines(order, kind.order, lines.lines()));
   lines.put_into(kind, order);
-  if (before && number_in(before, kind.last_line_id))
+  if (are_shared && before && number_in(before, kind.last_line_id))
     numbered_lines(kind, order);  // new ones may have a share
 }
 

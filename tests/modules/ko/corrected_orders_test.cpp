@@ -62,6 +62,15 @@ TEST_F(orders, wait_for_no_more_than_was_ordered_when_a_new_line_is_taken_off) {
   EXPECT_EQ(company.check(), "");
 }
 
+// One hose is to go at first, of however many.
+TEST_F(orders, ship_what_was_typed_on_a_new_line_though_another_one_was_shipped) {
+  EXPECT_EQ(company.play("pass backorder\nopen KO\nenter BAKER\ngo QO:1\nenter 5 | RAKE\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\ngo QS:1\nenter 2\n" + filed +
+                         "open KO\ngo KO\nenter 2001\ngo QO:2\nenter 3 | HOSE\ngo ND:2\nenter 1\n" + filed +
+                         "go KO\nenter 2001\ngo QO:2\nenter 5\nexpect ND:1 = 3\nexpect ND:2 = 1\n"),
+            "");
+}
+
 TEST_F(orders, that_turn_out_not_to_be_standing_have_got_all_that_was_invoiced) {
   const std::string shown = "open KO\ngo KO\nenter 2001\nclick Details\ngo CY\n",
                     four = "enter BAKER\ngo KO\nenter 2001\ngo QS:1\nenter 4\n" + filed;
