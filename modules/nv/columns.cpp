@@ -43,7 +43,12 @@ void keep_discount(nv_block& m, int line) {
   const bool charged = m.at.line_amount.number(line);
   const amount full_price = m.at.price.number(line);
   calculate_line(m, line);
-  if (m.at.price.number(line) != full_price) forget_told(line_figures_of(m), line, {m.at.price});
+  const line_figures figures = line_figures_of(m);
+  if (m.at.price.number(line) != full_price) forget_told(figures, line, {m.at.price});
+  const told_cost told = last_told_cost(figures, line);
+  if (told.by == m.at.line_amount && told.quantity == m.at.shipped.quantity(line, quantity_one) &&
+      told.figure != m.at.line_amount.number(line))
+    forget_told(figures, line, {m.at.line_amount});  // the discount of the whole sale came off it
   if (!charged && m.at.line_amount.number(line))
     for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
 }
