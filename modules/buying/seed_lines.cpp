@@ -268,6 +268,7 @@ struct former_seed {
         place(m.seed.location.text(line)),
         typed(typed_packing(m, line)),
         told(price_is_agreed ? agreed_packing(m, line) : typed),
+        price_is_agreed(price_is_agreed),
         has_told_price(::has_told_price(m, line)),
         has_usual_price(!price_is_agreed && !has_told_price),
         has_usual_unit(variety && !is_typed(m.seed.unit, line) &&
@@ -276,9 +277,21 @@ struct former_seed {
   const mlDMA variety, lot;
   const std::string place;
   const packing typed, told;  // by the clerk; by him or an order
-  const bool has_told_price, has_usual_price, has_usual_unit;
+  const bool price_is_agreed, has_told_price, has_usual_price, has_usual_unit;
 };
 
+}
+
+// Lots of one variety may be kept in different units. The clerk may have told 6000 pounds before any lot
+// stood there, or have meant the 100 bushels that he saw beside the wrong one: only he knows.
+static bool counts_as_lot(const seed_purchase_block& m, int line) {
+  const seed_goods lot = goods_of(m, line);
+  const std::string unit = m.seed.unit.text(line), of_lot = lot.unit();
+  if (!lot.is_lot() || unit == of_lot) return false;
+  if (m.at.ordered.empty(line) && m.seed.second.empty(line)) return true;
+  const std::string question = "This lot is kept in " + uom_name(of_lot) + ", the other one in " +
+                               uom_name(unit) + ".\rIs this line in " + uom_name(of_lot) + ", too";
+  return ask_yes_no(message::plain, question.c_str()) == 1;
 }
 
 // The line has other seed now: what the former one has brought gives way.
@@ -287,7 +300,9 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
   const bool is_other_variety = variety != former.variety, is_other_lot = lot != former.lot,
              is_new_lot = lot && is_other_lot;
-  if (is_other_variety && former.has_usual_unit) m.seed.unit.put("", line);
+  if (former.has_usual_unit &&
+      (is_other_variety || (former.lot && !former.price_is_agreed && counts_as_lot(m, line))))
+    m.seed.unit.put("", line);
   if (is_other_variety || is_other_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
   if (!former.variety || (variety && (is_other_variety || is_other_lot))) {

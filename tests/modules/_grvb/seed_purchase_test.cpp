@@ -439,6 +439,25 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
       "");
 }
 
+// Wheat is bought by the bushel, and a load of it was weighed. Whether a line for another lot was meant in
+// pounds only the clerk can say, unless he has typed its unit.
+TEST_F(seed_buyer, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
+  const std::string right = "go IN:1\nenter WHT88.W4\n", asked = "message Is this line in\nanswer ";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass has come with receiver | N\nopen RECEIVER\ngo IT:1\n"
+                   "enter WHT88.W4\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n"
+                   "enter HOLM | X-1 | 100 | WHT88.W5 | 100 | WHT88.W5\ngo UP:1\nenter 9.00\n" +
+                       right + asked +
+                       "N\nexpect UM:1 = B\nexpect AM:1 = 900.00\ngo UM:2\nenter B\n"
+                       "go IN:2\nenter WHT88.W4\nexpect UM:2 = B\npress F6\n"
+                       "enter HOLM | X-1 | 6000 | WHT88.W5\ngo UP:1\nenter 0.15\n" +
+                       right + asked + "Y\nexpect UM:1 = L\nexpect AM:1 = 900.00\n" + filed + "press F9\n" +
+                       lot_costs("WHT88.W4", "0.1517"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 150 pounds cost 8.00 each on the day of the return, of which 50 have a later date.
 TEST_F(seed_buyer, returns_seed_at_what_it_costs_also_when_another_lot_or_quantity_was_typed) {
   const std::string again = "go VB\nenter 6002\nexpect @ = Select:\n";
