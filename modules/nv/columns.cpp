@@ -48,7 +48,7 @@ void keep_discount(nv_block& m, int line) {
   const told_cost told = last_told_cost(figures, line);
   if (told.by == m.at.line_amount && told.quantity == m.at.shipped.quantity(line, quantity_one) &&
       told.figure != m.at.line_amount.number(line))
-    forget_told(figures, line, {m.at.line_amount});  // the discount of the whole sale came off it
+    forget_told(figures, line, {m.at.line_amount});  // the discount of the whole sale has taken its place
   if (!charged && m.at.line_amount.number(line))
     for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
 }

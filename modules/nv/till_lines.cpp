@@ -139,9 +139,9 @@ void take_sale_discount(nv_block& m, int line) {
     m.at.line_percent.put_amount(sale_percent(m, line), line);
 }
 
-// The discount of the whole sale takes the place of a line's own, and comes off the price or the amount that
-// the clerk has told for the line. It is told there like any other figure: what he types on the line later
-// holds, and when it is emptied, what he had typed before holds again.
+// The discount of the whole sale takes the place of a line's own, and of an amount that the clerk has told
+// for the line, which is another way to give one. It is told there like any other figure: what he types on
+// the line later holds, and when it is emptied, what he had typed before holds again.
 void tell_sale_discount(const nv_block& m, int line) {
   const line_figures figures = line_figures_of(m);
   last_told_cost(figures, line);  // reads what an earlier version has filed
@@ -155,17 +155,6 @@ void tell_sale_discount(const nv_block& m, int line) {
   if (has_own_discount(m))
     told.push_back({.at = m.own.discount, .figure = m.own.discount.number(), .quantity = 0});
   keep_figures(m.at.price, told, line);
-}
-
-// What holds on the line: an amount is less by the discount of the whole sale, where that was told later.
-told_cost told_at_till(const nv_block& m, int line) {
-  const line_figures figures = line_figures_of(m);
-  const told_cost last = last_told_cost(figures, line);
-  if (last.by != m.own.discount) return last;
-  told_cost goods = last_told_cost(figures, line, {m.at.price, m.at.price_code, m.at.line_amount});
-  if (goods.by != m.at.line_amount) return last;
-  goods.figure = rounded_product(goods.figure, whole_percent - last.figure, whole_percent);
-  return goods;
 }
 
 void discount_line(nv_block& m, int line) {
@@ -196,12 +185,12 @@ void put_told_price(nv_block& m, int line) {
 // off types 0.
 void take_told_discount(nv_block& m, int line) {
   const field percent = m.at.line_percent, money = m.at.line_discount;
-  told_cost told = last_told_cost(line_figures_of(m), line, {percent, money, m.own.discount});
-  if (told.by == m.own.discount) told = {};
+  const told_cost told = last_told_cost(line_figures_of(m), line, {percent, money, m.own.discount});
   for (const field f : {money, percent}) {
     if (f.is_current() && f.empty(line)) forget_agreed(m, f, line);
     f.clear(line);
   }
+  if (told.by && told.by == m.own.discount) return discount_line(m, line);
   if (told.by) told.by.put_number(told.figure, line);
   if (told.by == money) {
     put_percent(m, line);
@@ -221,10 +210,6 @@ void charge_told_amount(nv_block& m, const told_cost& told, int line) {
   if ((!sold || !told.quantity) && m.at.item.link(line)) return amount_from_price(m, line);
   m.at.line_amount.put_amount(sold ? rounded_product(told.figure, sold, told.quantity) : 0, line);
   if (!sold) return m.at.price.put("", line);
-  if (!told.figure) {  // the sale's discount leaves nothing of it
-    m.at.line_discount.put_amount(gross_amount(m, line), line);
-    return amount_from_discount(m, line);
-  }
   price_from_amount(m, line);
   if (sold != told.quantity) amount_from_discount(m, line);  // the price that it has made is in whole cents
 }
@@ -261,7 +246,7 @@ void discount_all_lines(nv_block& m) {
     if (m.at.price.empty(line)) m.at.line_percent.clear(line);
     if (!takes_discounts(m, line)) continue;
     tell_sale_discount(m, line);
-    const told_cost told = told_at_till(m, line);
+    const told_cost told = last_told_cost(line_figures_of(m), line);
     if (told.by == m.at.line_amount)
       charge_told_amount(m, told, line);
     else
@@ -316,10 +301,7 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   const line_figures figures = line_figures_of(m);
-  const bool went_by_amount = told_at_till(m, line).by == at.line_amount;
-  note_typed_cost(figures, line);
-  if (went_by_amount && at.price.is_current() && at.price.empty(line) && at.item.link(line))
-    forget_told(figures, line, {at.line_amount});  // also where the sale's discount was told since
+  const bool went_by_amount = note_typed_cost(figures, line).by == at.line_amount;
   if (at.price.is_current()) new_price_typed(m, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) quantity_typed(m, line);
@@ -334,7 +316,7 @@ bool settle_column(nv_block& m, int line) {
     return true;
   }
   if (at.description.is_current() || at.taxable.is_current()) return true;
-  const told_cost told = told_at_till(m, line);
+  const told_cost told = last_told_cost(figures, line);
   const bool has_told_discount = last_told_cost(figures, line, {at.line_discount, at.line_percent}).by,
              tells_discount = at.line_discount.is_current() || at.line_percent.is_current() ||
                               (at.price_code.is_current() && has_told_discount);

@@ -46,14 +46,14 @@ go IN:2
 enter RAKE
 go PC:2
 enter B
-expect AM:1 = 50.00
+expect AM:1 = 62.50
 expect AM:2 = 9.25
-expect GT = 63.40
+expect GT = 76.77
 press F10 F2
 expect NV = 1001
-expect DP:1 = 60.00
+expect DP:1 = 50.00
 expect UD:2 = 9.25
-expect TEN:1 = 63.40
+expect TEN:1 = 76.77
 expect DN:6 = Terms: CASH
 press F11
 enter ^999999
@@ -270,19 +270,19 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
             "");
 }
 
-// Two rakes are 37.00 for Miller.
-TEST(till, takes_the_discount_of_the_sale_off_what_was_typed_on_the_line) {
+// Two rakes are 37.00 for Miller. A typed amount is another way to take something off.
+TEST(till, puts_the_discount_of_the_sale_in_the_place_of_the_lines_own) {
   const std::string begun =
                         "pass supervisor password | boss\npass Cash Amount | N\nopen POS\ngo NM\n"
                         "enter MILLER\ngo QS:1\nenter 2 | RAKE\n",
                     ten_off = "go DI\nenter 10\n", emptied = "press Ctrl+A Delete Tab\n",
                     none_off = "go DI\n" + emptied, filed = "press F10\nexpect NM empty\npress F2\n";
-  EXPECT_EQ(shop().play(begun + "go AM:1\nenter 30.00\n" + ten_off + "expect AM:1 = 27.00\n" + filed +
-                        "go QS:1\nenter 4\nexpect AM:1 = 54.00\n" + none_off + "expect AM:1 = 60.00\n" +
+  EXPECT_EQ(shop().play(begun + "go AM:1\nenter 30.00\n" + ten_off + "expect AM:1 = 33.30\n" + filed +
+                        "go QS:1\nenter 4\nexpect AM:1 = 66.60\n" + none_off + "expect AM:1 = 60.00\n" +
                         "go DI\nenter 100\nexpect AM:1 empty\n" + ten_off + "go UP:1\n" + emptied +
                         "expect AM:1 = 66.60"),
             "");
-  // It takes the place of the line's own discount, until it is emptied or another one is typed there.
+  // Emptied, it gives the line's own back. What is typed on the line later holds.
   EXPECT_EQ(
       shop().play(begun + "go DP:1\nenter 25\n" + ten_off + "expect AM:1 = 33.30\n" + none_off +
                   "expect AM:1 = 27.75\ngo UP:1\nenter 15.00\n" + ten_off + "expect AM:1 = 27.00\n" +
@@ -291,7 +291,7 @@ TEST(till, takes_the_discount_of_the_sale_off_what_was_typed_on_the_line) {
   // The office corrects the quantity.
   EXPECT_EQ(shop().play(begun + "go AM:1\nenter 30.00\n" + ten_off +
                         "press F10\nexpect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo QO:1\n"
-                        "enter 4\nexpect AM:1 = 54.00"),
+                        "enter 4\nexpect AM:1 = 66.60"),
             "");
   // The customer's own discount comes back.
   EXPECT_EQ(shop().play(begun + "go NM\nenter OAKS\ngo DI\nenter 20\nexpect AM:1 = 32.00\n" + none_off +
