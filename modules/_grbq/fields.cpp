@@ -154,7 +154,9 @@ int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
-  if (take_purchased_seed(m, line, is_agreed) == seed_taken::nothing) return 0;
+  if (take_purchased_seed(m, line, is_agreed ? vendors_word::price_and_unit : vendors_word::none) ==
+      seed_taken::nothing)
+    return 0;
   if (m.at.item.link(line) && m.at.price.empty(line)) put_usual_price(m, line);
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
   extend_line(m, line);

@@ -371,8 +371,10 @@ int item_field() {
   const bool was_freight = seed_goods(variety_before, m.database).has_class("FRT");
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
-  const seed_taken taken =
-      take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
+  const vendors_word agreed = m.own.order.link(line)          ? vendors_word::price_and_unit
+                              : is_billed_here(m, lot_before) ? vendors_word::price
+                                                              : vendors_word::none;
+  const seed_taken taken = take_purchased_seed(m, line, agreed);
   if (taken == seed_taken::nothing) {
     if (is_one_bag) m.seed.unit.put("", line);
     return 0;

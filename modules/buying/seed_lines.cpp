@@ -262,22 +262,24 @@ packing agreed_packing(const seed_purchase_block& m, int line) {
 
 // A line as it stands while its seed is looked up.
 struct former_seed {
-  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed)
+  former_seed(const seed_purchase_block& m, int line, vendors_word agreed)
       : variety(m.at.item.link(line)),
         lot(m.lot().link(line)),
         place(m.seed.location.text(line)),
         typed(typed_packing(m, line)),
-        told(price_is_agreed ? agreed_packing(m, line) : typed),
-        price_is_agreed(price_is_agreed),
+        told(agreed != vendors_word::none ? agreed_packing(m, line) : typed),
         has_told_price(::has_told_price(m, line)),
-        has_usual_price(!price_is_agreed && !has_told_price),
+        has_usual_price(agreed == vendors_word::none && !has_told_price),
         has_usual_unit(variety && !is_typed(m.seed.unit, line) &&
-                       m.seed.unit.text(line) == goods_of(m, line).unit()) {}
+                       m.seed.unit.text(line) == goods_of(m, line).unit()),
+        has_lots_unit(has_usual_unit && lot && agreed != vendors_word::price_and_unit &&
+                      (has_told_price || has_usual_price)) {}
 
   const mlDMA variety, lot;
   const std::string place;
   const packing typed, told;  // by the clerk; by him or an order
-  const bool price_is_agreed, has_told_price, has_usual_price, has_usual_unit;
+  const bool has_told_price, has_usual_price, has_usual_unit;
+  const bool has_lots_unit;  // and a price that is right in another one, too
 };
 
 }
@@ -300,8 +302,7 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
   const bool is_other_variety = variety != former.variety, is_other_lot = lot != former.lot,
              is_new_lot = lot && is_other_lot;
-  if (former.has_usual_unit &&
-      (is_other_variety || (former.lot && !former.price_is_agreed && counts_as_lot(m, line))))
+  if (is_other_variety ? former.has_usual_unit : former.has_lots_unit && counts_as_lot(m, line))
     m.seed.unit.put("", line);
   if (is_other_variety || is_other_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
@@ -328,10 +329,10 @@ static std::string unit_of_new_lot(const seed_purchase_block& m, int line) {
   return former && is_typed_after(m.seed.unit, m.at.item, line) ? former.unit() : m.seed.unit.text(line);
 }
 
-seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
+seed_taken take_purchased_seed(seed_purchase_block& m, int line, vendors_word agreed) {
   if (!is_seed_typed(m, line)) return seed_taken::nothing;
   const bool listed = star_typed();
-  const former_seed former(m, line, keeps_price);
+  const former_seed former(m, line, agreed);
   note_typed_over(m, line);
   seed_choice chosen{former.variety, former.lot};
   pick_seed_item({.with_lots = true,

@@ -43,11 +43,12 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 bool deletes_line(const seed_purchase_block&);
 line_figures line_figures_of(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they
-// bring. Another variety or lot is bought at the price that the clerk has told; another lot, with
-// `keeps_price`, at any that stands there.
+// bring. Another variety or lot is bought at the price that the clerk has told; another lot also at one that
+// is the vendor's word, and in the unit that an order has told.
 // `put_right`: they had been typed over, and all is as it was told before.
 enum class seed_taken { nothing, other_seed, put_right };
-seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
+enum class vendors_word { none, price, price_and_unit };
+seed_taken take_purchased_seed(seed_purchase_block&, int line, vendors_word);
 // What stands on the line has come with its seed, and wasn't typed. For whoever adds to that.
 void keep_terms(seed_purchase_block&, int line);
 // Before the screen inserts, copies or deletes a line: what was told of one by its number.

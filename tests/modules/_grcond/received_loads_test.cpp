@@ -100,7 +100,7 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
                    "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n" +
                    bill("X-1", "W3", "message has come with receiver\nanswer N\n") +
                    corrected("6001", "W4", "message Does this bill bring it\nanswer Y\n") +
-                   bill("X-2", "W5", "") +
+                   bill("X-2", "W5", "") + "pass Is this line in | N\n" +
                    corrected("6002", "W3", "message has come with receiver\nanswer N\n") + "press F9\n" +
                    "open LOT\nenter WHT88.W4\nexpect ONHAND = 100.0000\npress F9\nopen LOT\nenter "
                    "WHT88.W3\nexpect ONHAND = 6000.0000\n"),

@@ -449,9 +449,13 @@ TEST_F(seed_buyer, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
                    "enter HOLM | X-1 | 100 | WHT88.W5 | 100 | WHT88.W5\ngo UP:1\nenter 9.00\n" +
                        right + asked +
                        "N\nexpect UM:1 = B\nexpect AM:1 = 900.00\ngo UM:2\nenter B\n"
-                       "go IN:2\nenter WHT88.W4\nexpect UM:2 = B\npress F6\n"
+                       "go IN:2\nenter WHT88.W4\nexpect UM:2 = B\ngo QO:3\nenter 6000 | WHT88.W5\n"
+                       "go IN:3\nenter WHT88.W4\n" +
+                       asked +
+                       "Y\nexpect UM:3 = L\npress F6\n"
                        "enter HOLM | X-1 | 6000 | WHT88.W5\ngo UP:1\nenter 0.15\n" +
-                       right + asked + "Y\nexpect UM:1 = L\nexpect AM:1 = 900.00\n" + filed + "press F9\n" +
+                       filed + "go VB\nenter 6001\nexpect @ = Select:\n" + right + asked +
+                       "Y\nexpect UM:1 = L\nexpect AM:1 = 900.00\n" + filed + "press F9\n" +
                        lot_costs("WHT88.W4", "0.1517"),
                    "IRIS"),
       "");
