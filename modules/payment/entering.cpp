@@ -24,12 +24,12 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 // still owed. What he has got in advance is taken off again in the same way. What was kept back on invoices
 // is paid by just that amount, of one of them or of all, or when it was chosen from the list: any other may
 // be for the next job.
-account_balance old_debt(const payment_block& b, int line) {
+account_balance old_debt(const payment_block& b, int line, const std::vector<account_balance>& left_above) {
   const bool received = kind_of(b).source == tj::kind::receipt;
   const amount paid = b.at.amount.number(line);
   if (is_driven()) return {};  // an order that is paid in advance isn't what he owes
   const auto& listed = b.listed.of(line);
-  for (const account_balance& debt : owed_without_invoice(b, line, less_paid_by::lines_above)) {
+  for (const account_balance& debt : left_above) {
     const amount left = debt.left;
     const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left),
                is_part = covers && std::ranges::count(debt.parts_kept_back, paid),
@@ -40,6 +40,10 @@ account_balance old_debt(const payment_block& b, int line) {
     if (is_old && fits) return debt;
   }
   return {};
+}
+
+account_balance old_debt(const payment_block& b, int line) {
+  return old_debt(b, line, owed_without_invoice(b, line, less_paid_by::lines_above));
 }
 
 composite_account default_account(const payment_block& b) {
@@ -287,13 +291,25 @@ void put_payee(const payment_block& b, mlDMA name) {
   put_address(b);
 }
 
+// What is owed is looked up once: a good customer has thousands of entries.
 void propose_accounts(payment_block& b) {
   constexpr auto owed = gl::flags::receivable | gl::flags::payable;
+  const composite_account usual = default_account(b);
+  std::vector<account_balance> left = owed_without_invoice(b, 1, less_paid_by::lines_above);
   for (int line = 1; line <= b.at.amount.lines(); ++line) {
-    if (b.at.invoice.link(line) || is_typed(b.at.account, line)) continue;
+    if (b.at.invoice.link(line)) continue;
     const composite_account own = b.at.account.account(line);
-    if (own == default_account(b) || fixed_int(get::read(T_GL, own.account).get(), gl::fixed::flags) & owed)
-      propose_account(b, line);
+    const bool goes_by_debts =
+        !is_typed(b.at.account, line) &&
+        (own == usual || fixed_int(get::read(T_GL, own.account).get(), gl::fixed::flags) & owed);
+    const composite_account old = goes_by_debts ? old_debt(b, line, left).account : composite_account{},
+                            now = old.account ? old : usual;
+    if (goes_by_debts && now != own) {
+      put_account(b, now, line);
+      if (is_check(b)) ask_about_old_debt(b, line);
+    }
+    for (account_balance& debt : left)
+      if (b.at.account.account(line) == debt.account) debt.left -= b.at.amount.number(line);
   }
 }
 
