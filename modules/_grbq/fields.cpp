@@ -41,19 +41,8 @@ void open_typed(order_block& m, int line) {
   if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 
-// What the clerk has told last holds, whatever else is put right on the line.
 void charge_as_told(const order_block& m, int line) {
-  const told_cost told = last_told_cost(line_figures_of(m), line);
-  if (!told.by) return;
-  const bool by_amount = told.by == m.at.amount;
-  const amount price = by_amount ? unit_cost_of(told.figure, told.quantity) : told.figure;
-  if (by_amount && !told.quantity)
-    m.at.price.put("", line);
-  else
-    put_told(m, m.at.price, price, line);
-  extend_line(m, line);
-  if (by_amount && m.at.ordered.quantity(line, quantity_one) == told.quantity)
-    put_told(m, m.at.amount, told.figure, line);
+  charge_order_as_told(m, line_figures_of(m), line, [&] { extend_line(m, line); });
 }
 
 // The cost or the amount. Emptied, it is the usual one again: who gets it for nothing types 0.

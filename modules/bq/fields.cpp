@@ -7,17 +7,8 @@ namespace {
 
 amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line, quantity_one); }
 
-// What the clerk has told last holds, whatever else is put right on the line.
 void charge_as_told(const bq_block& m, int line) {
-  const told_cost told = last_told_cost(line_figures_of(m), line);
-  if (!told.by) return;
-  const bool by_amount = told.by == m.at.amount;
-  if (by_amount && !told.quantity)
-    m.at.price.put("", line);
-  else
-    put_told(m, m.at.price, by_amount ? unit_cost_of(told.figure, told.quantity) : told.figure, line);
-  extend_line(m, line);
-  if (by_amount && ordered(m, line) == told.quantity) put_told(m, m.at.amount, told.figure, line);
+  charge_order_as_told(m, line_figures_of(m), line, [&] { extend_line(m, line); });
 }
 
 // What is still to come follows the order, so that what has come already stays counted.

@@ -10,6 +10,7 @@
 //   "IN"      item = look_up_purchased(m, line), then take_item(m, item, line, replaces) and
 //             place_purchase_cursor(m, item, line)
 #pragma once
+#include <functional>
 #include "bookkit/bookkit.h"
 #include "modules/document/centres.h"
 
@@ -120,6 +121,10 @@ amount cost_again(purchase_block&, int line, amount quantity);
 void keep_total(const purchase_block&, int line, amount quantity, amount goods);
 amount total_again(const purchase_block&, int line, amount quantity);
 line_figures line_figures_of(const purchase_block&, field received = {});
+// On an order, what the clerk has told last of a line's cost holds, whatever else is put right there.
+// `extend` works out what the line comes to.
+void charge_order_as_told(const purchase_block&, const line_figures&, int line,
+                          const std::function<void()>& extend);
 // The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
 // typed just the item's own account means all of it. `head`: the centres of a filed document, which its
 // accounts have got.

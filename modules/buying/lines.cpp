@@ -285,3 +285,17 @@ void place_purchase_cursor(const purchase_block& m, const record_ptr& item, int 
   else
     at.ordered.go(line + 1);
 }
+
+void charge_order_as_told(const purchase_block& m, const line_figures& f, int line,
+                          const std::function<void()>& extend) {
+  const told_cost told = last_told_cost(f, line);
+  if (!told.by) return;
+  const bool by_amount = told.by == m.at.amount;
+  if (by_amount && !told.quantity)
+    m.at.price.put("", line);
+  else
+    put_told(m, m.at.price, by_amount ? unit_cost_of(told.figure, told.quantity) : told.figure, line);
+  extend();
+  if (by_amount && m.at.ordered.quantity(line, quantity_one) == told.quantity)
+    put_told(m, m.at.amount, told.figure, line);
+}
