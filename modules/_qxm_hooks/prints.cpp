@@ -311,7 +311,7 @@ int label_entry(int entry) {
 void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
   constexpr int deepest = 5;
   const auto line = [&](const record_buffer* r, amount of) {
-    rm_rprint({.text = (std::string(depth * 3, ' ') + quantity_text(of) + " " +
+    rm_rprint({.text = ((depth ? std::string(depth * 3, ' ') : "{{a0}}") + quantity_text(of) + " " +
                         as_text(text_in(r, inventory::text::unit)) + "{{x14}}" +
                         as_text(text_in(r, inventory::text::number)) + "{{x32}}" +
                         as_text(text_in(r, inventory::text::description)))
@@ -329,8 +329,13 @@ void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
 
 // On top of each page: the sheets of several orders lie on one table.
 void recipe_heading(int) {
-  if (const std::string number = labelled("ORDER").text(); !number.empty())
-    rm_rprint({.text = ("{{a0}}Recipes for order " + number + "{{a=}}").c_str()});
+  const std::string number = labelled("ORDER").text();
+  rm_rprint(
+      {.text =
+           ("{{s15,a0,c=rgb(25,60,110)}}Recipes" + (number.empty() ? "" : " for order " + number)).c_str()});
+  rm_rprint({.text = ""});
+  rm_rprint(
+      {.text = "{{v-.06,c=rgb(228,234,243),hl80,1.04}}{{v0,c=,x0,a0}}Quantity{{x14}}Item{{x32}}Description"});
 }
 
 // As a list, or a card for each item that is made.

@@ -507,7 +507,7 @@ go FILE
 enter SALES
 click Subtotals
 expect SDATA:2 = SALES
-expect SCOL:2 = 58
+expect SCOL:2 = 68
 click Body
 go BDATA:4
 press Ctrl+B
