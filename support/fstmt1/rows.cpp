@@ -41,12 +41,12 @@ struct row_giver {
     return !text.empty() && text_compare_n_nocase(text.c_str(), "TOTAL", 5);
   }
 
-  // A single account needs no heading, and where only sums are shown there is nothing to head.
+  // Where only sums are shown there is nothing to head.
   bool has_heading(int total) const {
     const std::uint32_t flags = s.flags_of_line(lines[total].form_line);
     const bool heads_centres = !lines[total].account && s.has_letter(lines[total].form_line, 'W');
     return !(flags & line_letter::hidden) && (!(flags & line_letter::only_sum) || heads_centres) &&
-           lines[total].rows > (lines[total].account ? 0 : 1) &&
+           lines[total].rows &&
            (lines[total].account || says_more_than_total(description(lines[total].form_line)));
   }
 
@@ -75,9 +75,12 @@ struct row_giver {
     return whole != n && lines[whole].headed;
   }
 
-  // The only account that its line shows: it gets the line's words, and no sum.
+  // The only account that its line shows needs no sum.
   bool stands_alone(const line_entry& e) const {
     return e.total && !lines[e.total].account && lines[e.total].rows == 1;
+  }
+  bool stands_for_sum(const line_entry& e) const {
+    return stands_alone(e) && s.line_flags & line_letter::only_sum;
   }
 
   static std::uint16_t marks(std::uint32_t flags, std::initializer_list<std::uint32_t> letters) {
@@ -156,7 +159,7 @@ struct row_giver {
     if (e.centre == no_centre) return "No profit center";
     if (e.centre && e.centre != all_centres) return name_of(e.company, e.centre);
     if (!e.account) return e.rows > 1 && !(s.line_flags & line_letter::only_sum) ? total_of(told) : told;
-    if ((!e.total || stands_alone(e)) && !told.empty()) return told;
+    if ((!e.total || stands_for_sum(e)) && !told.empty()) return told;
     const std::string name = name_of(e.company, e.account);
     const std::string whole = e.headed || e.centre ? total_of(name) : name;
     const bool under_heading = !e.headed && e.total && lines[e.total].account;
@@ -233,7 +236,8 @@ struct row_giver {
     row.caption = caption_of(e, row);
     row.total_follows = !filler && comes_before_total(n);
     const bool under_account = is_centre && !alone && !(s.line_flags & line_letter::only_sum);
-    const bool has_words_of_line = alone && !is_centre && !description(e.form_line).empty();
+    const bool has_words_of_line =
+        alone && stands_for_sum(e) && !is_centre && !description(e.form_line).empty();
     row.indent = std::max(e.level - 1 - has_words_of_line + under_account, 0);
     s.last_level = e.level;
     s.last_form_line = e.form_line;

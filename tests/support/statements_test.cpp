@@ -273,7 +273,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
     const char* expected;
   } cases[] = {
       {"I", {"4*|Revenue|2,J"}, {"Name|1", "Sum|U"}, "4010 -10000\n4020 -20000\nTotal revenue -30000\n"},
-      {"I", {"4*<4020>|Revenue|2,J"}, {"Name|1", "Sum|U"}, "Revenue -10000\n"},  // a single one needs no sum
+      {"I", {"4*<4020>|Revenue|2,J"}, {"Name|1", "Sum|U"}, "4010 -10000\n"},  // a single one needs no sum
       {"I,L",  // but the account that it is a part of has one, and so has the line
        {"1*<1020>|Assets|2"},
        {"Name|1", "Sum|U"},
@@ -297,7 +297,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"4010 TO 4020|All", "8000 TO 8999|None", "|After|1|$1"},
        {"Name|1", "Sum|U"},
        "4010 -10000\n4020 -20000\nTotal all -30000\nAfter -30000\n"},
-      {"I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}, ".10 5000\n.20 7000\nWages 12000\n"},
+      {"I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}, ".10 5000\n.20 7000\nTotal wages and salaries 12000\n"},
       {"I",
        {"4*|Revenue|2||*"},
        {"Name|1", "Sum|U"},
@@ -306,7 +306,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"1010,4*|All|2||*", "4010,1010|Some|2||.10"},
        {"Name|1", "Sum|U"},
        "No profit center 30000\nTotal 1010 30000\n.10 -10000\nTotal 4010 -10000\n.20 -20000\nTotal 4020 "
-       "-20000\n.10 -10000\nSome -10000\n"},
+       "-20000\n.10 -10000\nTotal 4010 -10000\n"},
       {"", {"6010|Wages|2||.99"}, {"Name|1", "Sum|U"}, "Wages 0\n"},  // a center that nobody has
       {"I", {"4*,6*|By center|4,W||*"}, {"Name|1", "Sum|U"}, ".10 -5000\n.20 -13000\nBy center -18000\n"},
       {"",  // also of a single account, and without rows for each account
@@ -329,7 +329,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
         << c.lines[0];
   EXPECT_EQ(shown_texts(), "No account has 4015. Line 1 of the form shows 4020 instead.");
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
-            "Wages 7000\n");
+            "Wages and salaries 7000\n");
 
   // Where accounts go by their names, centers have their codes all the same.
   edit(centres[".10"], [](record_buffer* r) { occ_put_text2(r, gl::text::name, 1, "Store"); });
@@ -351,7 +351,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
   post(day("02012025"),
        {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}), day("12312025"))),
-            "Store 900\n.20 900\nWages 900\n");
+            "Store 900\n.20 900\nTotal wages and salaries 900\n");
 }
 
 TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
@@ -537,8 +537,8 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
     occ_put_value(r, gl::value::schedule, 1, plan);
   });
   const mlDMA form = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Month|5|M", "Year|5|Y"});
-  EXPECT_EQ(words(rows_of(form, day("04102026"))), "Expenses 30000 30000\n");  // a third of 900.00
-  EXPECT_EQ(words(rows_of(form, day("05312026"))), "Expenses 0 90000\n");
+  EXPECT_EQ(words(rows_of(form, day("04102026"))), "6010 30000 30000\n");  // a third of 900.00
+  EXPECT_EQ(words(rows_of(form, day("05312026"))), "6010 0 90000\n");
 
   // 100.00 for a whole year: the months add up to that.
   const mlDMA yearly = add(schedule::table, {"PLAN", "01012025", "12312025", "0", "100"});
@@ -556,8 +556,8 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
   post(day("03012026"), {{5000, accounts["6010"]}, {-5000, accounts["1020"]}});
   const mlDMA balance = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Balance|5,V|Y", "Of a month|5,V|M"});
   edit(balance, [](record_buffer* r) { occ_put_text2(r, statement_form::text::schedule, 1, "PLAN"); });
-  EXPECT_EQ(words(rows_of(balance, day("04302026"))), "Expenses 95000 95000\n");
-  EXPECT_EQ(words(rows_of(balance, day("04102026"))), "Expenses 35000 35000\n");
+  EXPECT_EQ(words(rows_of(balance, day("04302026"))), "6010 95000 95000\n");
+  EXPECT_EQ(words(rows_of(balance, day("04102026"))), "6010 35000 35000\n");
 
   // That of the next year begins with what there was by then, not with what had been planned.
   const mlDMA next = add(schedule::table, {"PLAN",
@@ -574,7 +574,7 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
     occ_put_text2(r, gl::text::schedule_to, 2, "12312027");
     occ_put_value(r, gl::value::schedule, 2, next);
   });
-  EXPECT_EQ(words(rows_of(balance, day("02282027"))), "Expenses 8000 8000\n");
+  EXPECT_EQ(words(rows_of(balance, day("02282027"))), "6010 8000 8000\n");
 }
 
 // 300.00 of revenue on 4 and 2.5 acres. Register 5 has it as a figure above 0.
@@ -722,13 +722,16 @@ TEST_F(statements, head_accounts_with_what_they_are_a_part_of) {
             "cash\n");
 }
 
-TEST_F(statements, of_a_small_firm_indent_its_only_account_of_equity_like_its_earnings) {
+TEST_F(statements, of_a_small_firm_name_the_only_account_of_a_group_below_its_heading) {
   post(day("03152026"), {{100, accounts["1010"]}, {-60, accounts["3010"]}, {-40, accounts["4010"]}});
   ask_statement(form("BALANCE SHEET"), day("12312026"), "");
   ASSERT_TRUE(fin_1(db, record_ptr(rcred(db, form("BALANCE SHEET"))).get()));
   std::string words;
   for (statement_row row; get_famt(&row);) words += std::string(row.indent, ' ') + row.caption + "\n";
-  EXPECT_NE(words.find("Equity\n 3010\n Earnings to date\nTotal equity\n"), std::string::npos) << words;
+  EXPECT_EQ(
+      words,
+      "Assets\n Current assets\n  1010\n Total current assets\nTotal assets\nEquity\n 3010\n Earnings to "
+      "date\nTotal equity\nTotal liabilities and equity\n");
 }
 
 // What the year began with is worked out from two columns, the balance and what was posted.
