@@ -65,6 +65,14 @@ void settle_columns(const entry_fields& at, field typed, int line) {
   }
 }
 
+// The line gets what those above it leave open.
+void balance_on(const jn_block& b, int line) {
+  const column debits(0, b.at.debit), credits(0, b.at.credit);
+  amount open = 0;
+  for (int n = 1; n < line; ++n) open += debits.number(n) - credits.number(n);
+  put_debit(b, -open, line);
+}
+
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
 // their own value.
 void propose_balance(const jn_block& b, int edited) {
@@ -77,17 +85,15 @@ void propose_balance(const jn_block& b, int edited) {
   if (last > 1 && edited < last && at.debit.empty(last) && at.credit.empty(last)) --last;
   if (edited >= last) last = edited + 1;
   while (at.item.link(last)) ++last;
-  const column debits(0, at.debit), credits(0, at.credit);
-  amount open = 0;
-  for (int line = 1; line < last; ++line) open += debits.number(line) - credits.number(line);
-  put_debit(b, -open, last);
+  balance_on(b, last);
 }
 
 // An amount that was emptied behind the last account is what is open again. Below stands only what was
 // proposed meanwhile.
 bool is_open_again(const jn_block& b, int line) {
   const entry_fields& at = b.at;
-  if (debit_of(at, line) || at.item.link(line) || !at.account.link(line) || line < at.account.lines())
+  if (is_for_jobs(b) || debit_of(at, line) || at.item.link(line) || !at.account.link(line) ||
+      line < at.account.lines())
     return false;
   for (int n = std::max(at.debit.lines(), at.credit.lines()); n > line; --n)
     if (is_typed(at.debit, n) || is_typed(at.credit, n)) return false;
@@ -96,7 +102,7 @@ bool is_open_again(const jn_block& b, int line) {
 
 void balance_again(const jn_block& b, int line) {
   for (int n = std::max(b.at.debit.lines(), b.at.credit.lines()); n > line; --n) put_debit(b, 0, n);
-  propose_balance(b, line - 1);
+  balance_on(b, line);
 }
 
 // Items -----------------------------------------------------------------------------------------------------
@@ -430,7 +436,10 @@ void let_line_go(jn_block& b, int line) {
   }
   change_item(b, 0, {}, line);
   put_debit(b, 0, line);
-  propose_balance(b, line);
+  if (const int last = b.at.account.lines(); last < line && is_open_again(b, last))
+    balance_again(b, last);
+  else
+    propose_balance(b, line);
 }
 
 }

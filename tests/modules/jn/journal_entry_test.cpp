@@ -71,6 +71,17 @@ TEST_F(journal_entry, has_its_account_back_when_a_mistyped_one_is_taken_back) {
   EXPECT_EQ(accounts(), (figures{{"6100", 82'15}, {"2010", -82'15}}));
 }
 
+// The fourth of the pasted amounts has no account.
+TEST_F(journal_entry, is_balanced_on_its_last_account_again_when_a_paste_is_taken_back) {
+  EXPECT_EQ(
+      company.play("open JN\ngo DR:1\nenter 10.00\ngo DR:2\nenter 20.00\ngo DR:3\nenter 30.00\ngo DR:4\n"
+                   "enter 40.00\ngo DR:1\npress Home Shift+Down x3 Shift+End Ctrl+C F6\n"
+                   "go AC:1\nenter 6100 | 5.00\ngo AC:2\nenter 6110 | 7.00\ngo AC:3\nenter 1020\n"
+                   "expect CR:3 = 12.00\ngo DR:1\npress Ctrl+V\nexpect CR:5 = 100.00\npress Ctrl+Z\n"
+                   "expect DR:2 = 7.00\nexpect CR:3 = 12.00\nexpect CR:4 empty"),
+      "");
+}
+
 // A screen that was left open has the new day; only a date that was typed is kept for the next entries, also
 // when they begin as copies. The copy of an older one is of today.
 TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
