@@ -175,6 +175,20 @@ fields variety_fields() {
 
 card_lines value_of_lot(int, const record_buffer* r) { return amount_text(total(worth_of_stock(r))); }
 
+card_lines places_of_stock(int, const record_buffer* r) {
+  card_lines names;
+  for (const stocked_place& p : stocked_places(r))
+    if (p.stock) names.push_back(p.name.empty() ? "No place named" : p.name);
+  return names;
+}
+
+card_lines stock_by_place(int, const record_buffer* r) {
+  card_lines stocks;
+  for (const stocked_place& p : stocked_places(r))
+    if (p.stock) stocks.push_back(std::to_string(p.stock));
+  return stocks;
+}
+
 // A laboratory tells more of a test than the screen has room for, and blends keep more decimals. Those
 // columns are hidden beside the others, so that they keep to their lines when one is inserted or deleted.
 void add_hidden(fields& all, int list, std::initializer_list<std::pair<const char*, int>> columns) {
@@ -247,8 +261,8 @@ fields lot_fields() {
       lines(text("PRICEPLS", columns::price_is_pls), prices),
       shown(number("ONHAND", lot::fixed::stock, quantity_decimals)),
       derived("VALUE", money_decimals, value_of_lot),
-      shown(lines(text("STOCKAT", columns::place))),
-      shown(lines(text("STOCK", columns::place_stock, quantity_decimals))),
+      lines(derived("STOCKAT", 0, places_of_stock)),
+      lines(derived("STOCK", quantity_decimals, stock_by_place)),
       shown(lines(text("MOVED", columns::history_date))),
       shown(lines(text("MOVEDBY", columns::history))),
   };
