@@ -12,5 +12,5 @@ std::string item_box_text(mlDMA item, const get::marks&, bool price_breaks);
 namespace get {
 bool has_status_letter(const record_buffer* name, const char* letter);  // of its customer record
 std::string postal_code_of(const record_buffer* name);                  // "12345-6789"
-std::string phone_text(const std::string& number, const char* before_area, const char* behind_area);
+std::string phone_text(const std::string& number);                      // "(319) 555-0100"
 }

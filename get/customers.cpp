@@ -91,7 +91,7 @@ static void put_address(record_ref list, int row, const record_buffer* name) {
   constexpr int first_field = 2;
   const std::string cells[] = {text_in(name, name::text::code),
                                text_in(name, name::text::name),
-                               cut(phone_text(text_in(name, name::text::phones), "(", ") "), 20),
+                               cut(phone_text(text_in(name, name::text::phones)), 20),
                                text_in(name, name::text::address, 1),
                                text_in(name, name::text::address, 2),
                                text_in(name, name::text::city),

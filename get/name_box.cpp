@@ -29,17 +29,17 @@ std::string get::postal_code_of(const record_buffer* name) {
 }
 
 // A number that was typed with signs of its own, or isn't of this country, stays as it is.
-std::string get::phone_text(const std::string& number, const char* before_area, const char* behind_area) {
+std::string get::phone_text(const std::string& number) {
   constexpr std::size_t local = 7, with_area = 10;
   if (!only_digits(number) || (number.size() != local && number.size() != with_area)) return number;
   const std::size_t area = number.size() - local;
-  return (area ? before_area + number.substr(0, area) + behind_area : "") + number.substr(area, 3) + '-' +
+  return (area ? "(" + number.substr(0, area) + ") " : "") + number.substr(area, 3) + '-' +
          number.substr(area + 3);
 }
 
 // For reports.
 static std::string phone_for_program(const std::string& number) {
-  return get::phone_text(trimmed(number), "(", ") ");
+  return get::phone_text(trimmed(number));
 }
 [[maybe_unused]] static const bool bound = zex_bind("phone_text", phone_for_program);
 
@@ -63,8 +63,7 @@ std::string phone_line(const record_buffer* r, int n) {
   if (number.empty()) return "";
   std::string label = trimmed(text_in(r, name::text::phone_kinds, n));
   if (label.empty() && n == 1) label = "Phone";
-  return (n == 1 ? next_section : next_line) + (label.empty() ? "" : label + ": ") +
-         phone_text(number, "", "/");
+  return (n == 1 ? next_section : next_line) + (label.empty() ? "" : label + ": ") + phone_text(number);
 }
 
 std::string note_lines(const record_buffer* r, int field, int most) {

@@ -554,7 +554,7 @@ void name_in_box(const till_fields& at, const record_buffer* r) {
     if (const std::string street = part(name::text::address, n); !street.empty()) lines.push_back(street);
   const std::string city = part(name::text::city);
   lines.push_back(city.empty() ? "" : city + ", " + part(name::text::state) + " " + get::postal_code_of(r));
-  lines.push_back(get::phone_text(part(name::text::phones), "(", ")"));
+  lines.push_back(get::phone_text(part(name::text::phones)));
   lines.resize(terms_line - 1);
   for (int line = 1; line < terms_line; ++line) at.name_box.put(lines[line - 1], line);
 }

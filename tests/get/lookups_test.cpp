@@ -193,7 +193,7 @@ TEST_F(lookups, the_box_of_a_name_tells_the_account_and_may_wait) {
   type("smith");
   getar();
   EXPECT_EQ(shown_texts(),
-            "Smith Farms\n1 Elm St\nAmes, IA 50010-1234\n[line]\nPhone: 515/555-0100\n[line]\nGate code 12\n"
+            "Smith Farms\n1 Elm St\nAmes, IA 50010-1234\n[line]\nPhone: (515) 555-0100\n[line]\nGate code 12\n"
             "Price code: \nCurrent balance is $1,234.56-\nCredit limit is $5,000.00\n"
             "Blanket discount is 2.5000%\n*** Customer is Inactive ***");
   put_setting(db, "CUSTBOX_WAIT", "y");
