@@ -2,6 +2,7 @@
 
 #include "dataset/dataset.h"
 #include "grkit/goods.h"
+#include "grkit/units.h"
 #include "items.h"
 #include "keyin/keyin.h"
 #include "row_list.h"
@@ -13,9 +14,9 @@ using namespace get;
 
 namespace {
 
-// "1,250 L"
+// "1,250.00 Lb"
 std::string stock_cell(amount stock, const std::string& unit) {
-  return stock ? quantity_cell(stock) + ' ' + unit : "";
+  return stock ? quantity_cell(stock) + ' ' + uomtoa(unit) : "";
 }
 
 // What isn't on file is shortened until something fits, at last to all that there is.

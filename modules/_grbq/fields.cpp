@@ -97,7 +97,7 @@ void extend_line(const order_block& m, int line) {
 
 void add_up_order(document_block& b) {
   const order_block& m = order_of(b);
-  m.own.total.put_number(column(0, m.at.amount).total());
+  m.own.total.put_amount(column(0, m.at.amount).total());
 }
 
 int did_it_change() {

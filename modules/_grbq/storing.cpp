@@ -152,5 +152,5 @@ std::vector<std::string> order_row(const document_block& b, record_buffer* order
                  : totals.number(line);
   return {short_date(fixed_int(order, seed_purchase_order::fixed::date)), text_in(order, text::number),
           text_in(vendor.get(), name::text::name), text_in(order, text::description),
-          get::trimmed(get::pictured("#########^##", total))};
+          get::trimmed(get::pictured("###,###,###^##", total))};
 }

@@ -8,6 +8,7 @@
 #include "grkit/packages.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/seed_sales/sums.h"
 #include "rightskit/rightskit.h"
 
 namespace {
@@ -221,7 +222,9 @@ double all_pounds(const sheet_fields& at) {
 }
 
 void add_up_loads(const sheet_block& m) {
-  const auto put = [](field f, amount sum) { f.put(sum ? quantity_text(sum) : ""); };
+  const auto put = [](field f, amount sum) {
+    f.put(sum ? pounds_text(static_cast<double>(sum) / quantity_one) : "");
+  };
   put(m.load.gross_sum, sum_of(m.load.gross));
   put(m.load.tare_sum, sum_of(m.load.tare));
   put(m.load.net_sum, sum_of(m.load.net));

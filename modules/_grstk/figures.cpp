@@ -48,13 +48,7 @@ std::string with_decimals(double number, int decimals) {
 }
 // "1,250 U"
 std::string in_unit(double quantity, const std::string& unit) {
-  if (quantity == 0) return "";
-  std::string text = quantity_in_list(quantity, unit);
-  const std::size_t end = text.rfind(' ');
-  text.erase(end);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.ends_with('.')) text.pop_back();
-  return text + " " + uomtoa(unit);
+  return quantity == 0 ? "" : quantity_in_list(quantity, unit);
 }
 
 int germination_limit(const char* keyword, int usual) {

@@ -127,7 +127,7 @@ std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) 
           text_in(bill, text::description),
           flags & (seed_purchase::flags::voided | seed_purchase::flags::paid_up) ? "PAID" : "OPEN",
           flags & seed_purchase::flags::voided ? "  **VOID.**"
-                                               : get::trimmed(get::pictured("########^##", total))};
+                                               : get::trimmed(get::pictured("###,###,###^##", total))};
 }
 
 int compare_packing(document_block& b, int prompt, record_buffer* bill) {

@@ -49,7 +49,7 @@ void extend_line(const bq_block& m, int line, amount typed) {
 
 void add_up(document_block& b) {
   const bq_block& m = order_of(b);
-  m.own.total.put_number(column(0, m.at.amount).total());
+  m.own.total.put_amount(column(0, m.at.amount).total());
 }
 
 int quantity_field() {

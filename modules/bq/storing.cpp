@@ -103,5 +103,5 @@ std::vector<std::string> order_row(const document_block& b, record_buffer* order
     total += purchase_worth(costs.number(line), ordered.quantity(line, quantity_one), typed.number(line));
   return {short_date(fixed_int(order, bq::fixed::date)), text_in(order, bq::text::number),
           text_in(vendor.get(), name::text::name), text_in(order, bq::text::description),
-          get::trimmed(get::pictured("#########^##", total))};
+          get::trimmed(get::pictured("###,###,###^##", total))};
 }

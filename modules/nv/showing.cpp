@@ -262,7 +262,7 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
     if (fixed_int(invoice, nv::fixed::flags) & nv::flags::voided)
       text_copy_max(total, "   **VOID.**", 19);
     else
-      format_picture(19, "#########^##", total,
+      format_picture(19, "###,###,###^##", total,
                      {std::to_string(posted_total(invoice, journal.get())).c_str()});
   }
   std::string goods = text_in(invoice, nv::text::description);

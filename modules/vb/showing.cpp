@@ -110,5 +110,5 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
   const amount total = -posted_amount(journal.get(), posting_in(invoice, vb::text::account_posting));
   return {short_date(fixed_int(journal.get(), tj::fixed::date)), text_in(invoice, vb::text::vendors_number),
           text_in(vendor.get(), name::text::name), text_in(invoice, vb::text::description),
-          voided ? "  **VOID.**" : get::trimmed(get::pictured("########^##", total))};
+          voided ? "  **VOID.**" : get::trimmed(get::pictured("###,###,###^##", total))};
 }

@@ -315,8 +315,8 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
 }
 
 std::string quantity_in_list(double quantity, const std::string& unit) {
-  const amount fixed = std::llround(quantity * quantity_one);
-  return trimmed(pictured("###,###,###,###^####", fixed)) + " " + uomtoa(unit);
+  std::string digits = trimmed(pictured("###,###,###,###^####", std::llround(quantity * quantity_one)));
+  return num_text_trim_zeros(digits.data()) + (" " + uomtoa(unit));
 }
 
 std::vector<std::string> variety_row(const record_buffer* r) {

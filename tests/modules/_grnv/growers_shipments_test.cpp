@@ -81,11 +81,11 @@ TEST_F(growers_shipping, leaves_nothing_in_the_lot_when_its_corrected_invoice_is
 // Nothing lies in WH3, where the clerk looked for 100 pounds first. They came from WH1, not from a grower.
 TEST_F(growers_shipping, receives_nothing_for_a_place_that_was_wrong) {
   EXPECT_EQ(
-      play("open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500.0000 Lb\npress F9\n"
+      play("open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500 Lb\npress F9\n"
            "open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\nclick Shipping\ngo LOC:1\nenter WH3\n"
            "press F10\nmessage Do you want to receive enough\nanswer Y\nexpect NA empty\n"
            "go NV\nenter 1001\ngo LOC:1\nenter WH1\npress F10\nexpect NA empty\npress F9\n"
-           "open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,400.0000 Lb\n"),
+           "open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,400 Lb\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
@@ -102,10 +102,9 @@ TEST_F(growers_shipping, receives_seed_where_the_corrected_invoice_ships_it_from
   const record_ptr lot = read_of(db, T_LOT, address);
   for (int n = occ_count(lot.get(), lot::text::place); n; --n)
     EXPECT_GE(number_in(lot.get(), lot::text::place_stock, n), 0) << text_in(lot.get(), lot::text::place, n);
-  EXPECT_EQ(
-      play("open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
-           "expect @ = Add:\npress F9\nopen LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500.0000 Lb\n"),
-      "");
+  EXPECT_EQ(play("open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
+                 "expect @ = Add:\npress F9\nopen LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500 Lb\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -121,7 +120,7 @@ TEST_F(growers_shipping, keeps_billed_seed_that_a_customer_did_not_take) {
            "open VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\ngo LC:1\nenter 7\n"
            "click Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\npress F9\n" +
            invoice + "V\n" + question + "Y\n" + done +
-           "open LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50.0000 U\nexpect ALL = 10,000.00\npress F9\n" +
+           "open LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50 U\nexpect ALL = 10,000.00\npress F9\n" +
            invoice + "U\n" + done + invoice + "V\n" + question + "N\n" + done),
       "");
   EXPECT_EQ(company.check(), "");
@@ -156,7 +155,7 @@ TEST_F(growers_shipping, keeps_billed_seed_that_was_replaced_by_another_lot) {
            "click Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\npress F9\nopen NV\n" +
            correct + "go QO:1\nenter 30\ngo QO:2\nenter 20 | CRN4210.4210-F\n" + question + correct +
            "go PR\nenter PO-1\npress F10\n" + filed + correct + "go IN:1\nenter CRN4210.4210-F\n" + question +
-           "press F9\nopen LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50.0000 U\n"
+           "press F9\nopen LOTCOST\nenter CRN4210.DROP1\nexpect STOCK = 50 U\n"
            "expect ALL = 10,000.00\n"),
       "");
   EXPECT_EQ(company.check(), "");

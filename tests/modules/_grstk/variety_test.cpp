@@ -331,12 +331,12 @@ TEST_F(varieties, miss_seed_once_that_is_consigned_and_ordered_there) {
   const auto available_in_list = [&] {
     return variety_row(record_ptr(rcred(db, of("SOY24").address)).get()).back();
   };
-  EXPECT_EQ(available_in_list(), "1,450.0000 U");
+  EXPECT_EQ(available_in_list(), "1,450 U");
   file_order(0, "", {{of("SOY24").address, of_kind("LOT", "SOY24.24-C").address, "150", "U"}});
   EXPECT_EQ(company.play("open INVENTORY\nenter SOY24\nexpect CM = 150.0000\nexpect CN = 120.0000\n"
                          "expect OH = 1,420.0000"),
             "");
-  EXPECT_EQ(available_in_list(), "1,420.0000 U");
+  EXPECT_EQ(available_in_list(), "1,420 U");
 }
 
 // Rejected lots aren't listed: their stock isn't taken off a second time.
