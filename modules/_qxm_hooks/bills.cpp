@@ -18,25 +18,17 @@ using bill_line = former_bill::line;
 constexpr const char *of_head[] = {"ST", "TR", "DD", "SV", "PR", "OB", "OO", "FA", "FC"},
                      *of_lines[] = {"QO", "IN", "DS", "QR", "UP", "AD", "AM", "AC"};  // in this order
 
-std::set<std::string> goods_added_to(const record_buffer* order) {
-  const column times(order, bq::text::column_8), texts(order, bq::text::description);
-  std::set<std::string> goods;
-  for (int line = 1; line <= std::max(texts.lines(), occ_count_values(order, bq::value::item)); ++line) {
-    if (!is_added(times, line)) continue;
-    const std::string item = get::number_of(T_ITEM, occ_value(order, bq::value::item, line));
-    goods.insert(item.empty() ? texts[line] : item);
-  }
-  return goods;
-}
-
 std::vector<bill_line> lines_on(const driven_screen& vb) {
   std::vector<bill_line> all(std::max({vb.lines("IN"), vb.lines("DS"), vb.lines("AM")}));
-  for (int n = 1; n <= std::ssize(all); ++n)
+  const column times = vb.texts(bought_when);
+  for (int n = 1; n <= std::ssize(all); ++n) {
+    bill_line& line = all[n - 1];
+    line.mark = mark_of(times, n);
     for (const char* label : of_lines) {
-      bill_line& line = all[n - 1];
       line.shown[label] = vb.text(label, n);
       if (vb.is_typed(label, n)) line.typed[label] = line.shown[label];
     }
+  }
   return all;
 }
 
@@ -49,22 +41,10 @@ std::string goods_on(const bill_line& line) {
 std::vector<int> places(const std::vector<bill_line>& lines, const std::vector<bill_line>& among) {
   const auto known = [](const std::vector<bill_line>& all) {
     std::vector<known_line> texts;
-    for (const bill_line& line : all) texts.push_back({goods_on(line), line.shown.at("QO")});
+    for (const bill_line& line : all) texts.push_back({line.mark, goods_on(line)});
     return texts;
   };
   return former_places(known(lines), known(among));
-}
-
-// Other goods may have come than were ordered: a clerk has named them on the order's line.
-void find_replaced(const former_bill& bill, std::vector<int>& billed) {
-  for (std::size_t n = 0; n < billed.size(); ++n) {
-    const int place = n ? billed[n - 1] + 1 : 0;
-    if (billed[n] != nowhere || place >= std::ssize(bill.lines) ||
-        std::ranges::find(billed, place) != billed.end())
-      continue;
-    const former_bill::cells& typed = bill.lines[place].typed;
-    if (typed.contains("IN") && !typed.contains("QO")) billed[n] = place;
-  }
 }
 
 void put_typed(driven_screen& vb, const bill_line& typed, int line, const bill_line* before = nullptr,
@@ -76,9 +56,7 @@ void put_typed(driven_screen& vb, const bill_line& typed, int line, const bill_l
 
 void put_corrections(driven_screen& vb, const former_bill& bill) {
   const std::vector<bill_line> now = lines_on(vb);
-  const std::vector<int> ordered = places(now, bill.ordered);
-  std::vector<int> billed = places(bill.ordered, bill.lines);
-  find_replaced(bill, billed);
+  const std::vector<int> ordered = places(now, bill.ordered), billed = places(bill.ordered, bill.lines);
   std::vector<int> taken_off;
   for (std::size_t n = 0; n < now.size(); ++n) {
     const int line = static_cast<int>(n) + 1, before = ordered[n];
@@ -86,7 +64,7 @@ void put_corrections(driven_screen& vb, const former_bill& bill) {
     if (billed[before] != nowhere)
       put_typed(vb, bill.lines[billed[before]], line, &bill.ordered[before], &now[n]);
     else if (now[n].shown.at("QO") == bill.ordered[before].shown.at("QO") &&
-             !bill.added.contains(goods_on(now[n])))
+             !bill.ordered[before].mark.empty())  // else a clerk has added it to the order, maybe since
       taken_off.push_back(line);
   }
   int last = static_cast<int>(now.size());
@@ -118,7 +96,6 @@ bool take_bill_back(driven_screen& vb, mlDMA invoice, former_bill& bill) {
   if (!vb.remove()) return false;
   vb.put("BQ", order);
   bill.ordered = lines_on(vb);
-  bill.added = goods_added_to(get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, order)).get());
   vb.why();
   return true;
 }

@@ -2,19 +2,18 @@
 // the nursery's own later. It is made anew when the order is sent again.
 #pragma once
 #include <map>
-#include <set>
 
 #include "driver.h"
 
 struct former_bill {
   using cells = std::map<std::string, std::string>;  // by label
   struct line {
+    std::string mark;    // of the order's line that it has come from
     cells shown, typed;  // by a clerk
   };
   std::string number, nurserys_number, day;
   cells typed;
   std::vector<line> lines, ordered;  // as it stood, and as its order alone would have made it
-  std::set<std::string> added;       // goods that a clerk has put on the order, maybe since it was billed
 };
 
 // It goes before its order changes: what has come by it is open again then, line by line. False: it stays.

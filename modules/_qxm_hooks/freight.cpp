@@ -198,6 +198,7 @@ int vb_order() {
     while (its <= open.lines() && !is_from(its)) ++its;
     if (its > open.lines()) continue;  // it was there before
     from = its + 1;
+    labelled(bought_when).put(told(bq::text::column_8, its), line);
     if (!boxes.empty(line) || !in_each.empty(line) || !singles.empty(line)) continue;
     in_each.put(told(bq::text::column_3, its), line);
     if (open.quantity(its) != quantities.quantity(its)) continue;

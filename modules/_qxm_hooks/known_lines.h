@@ -4,10 +4,10 @@
 #include <vector>
 
 struct known_line {
-  std::string goods, quantity;  // a text has no goods
+  std::string mark, goods;  // "": it has none, as a text has no goods
 };
 
-// Where each line stood, from 0. Where the same goods stand on several lines, those above the change are told
-// by their place from the top, those below it by their place from the end, and others by their quantity.
+// Where each line stood, from 0. Its mark tells, wherever it has moved and whatever has changed on it. A line
+// without a former mark, as one that was typed anew, is the first with its goods that is left.
 constexpr int nowhere = -1;
 std::vector<int> former_places(const std::vector<known_line>& now, const std::vector<known_line>& before);

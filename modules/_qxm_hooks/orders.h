@@ -52,9 +52,11 @@ mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor);
 // What a line costs now that the mistake in somebody's bill is put right by which it was bought. 0: there was
 // none, or its cost was named or typed.
 amount cost_put_right(const record_buffer* purchase_order, int line);
-// The sales order's lines on a purchase order are known by the times when they were bought. Others were added
-// by a clerk, be it as the copy of such a line.
+// The sales order's lines on a purchase order are known by the times when they were bought, which its bill
+// and the sales order have, too. Others were added by a clerk, be it as the copy of such a line.
+inline constexpr char bought_when[] = "#8";
 bool is_added(const column& times, int line);
+std::string mark_of(const column& times, int line);  // "": it was added, or orders didn't keep the time yet
 std::string without_marketer(const std::string& purchase_order);  // "100-01"
 std::string mmddyyyy(const record_buffer*, fixed_place);          // as dates travel; "": none
 

@@ -3,6 +3,8 @@
 //
 // The file of an order is in the outbox before the order is filed, and leaves it when it has arrived: so a
 // station may be switched off at any moment, and each order arrives once.
+#include <atomic>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bills.h"
@@ -100,6 +102,9 @@ bool is_added(const column& times, int line) {
   const std::string& own = times[line];
   const auto others = times.texts.begin() + std::min(line - 1, times.lines());
   return own.empty() || (own != long_ago && std::find(times.texts.begin(), others, own) != others);
+}
+std::string mark_of(const column& times, int line) {
+  return is_added(times, line) || times[line] == long_ago ? "" : times[line];
 }
 // "QX100-01": "100"
 static std::string order_key(const std::string& number) {
@@ -202,7 +207,7 @@ order_lines lines_for(const sales_order& o, mlDMA nursery) {
 }
 
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
-constexpr char named_price[] = "#7", bought_when[] = "#8";
+constexpr char named_price[] = "#7";
 
 // What a clerk has added to the purchase order himself stands below the sales order's lines from now on, and
 // leaves room for `count`. Gives where the sales order's lines were.
@@ -225,14 +230,16 @@ std::vector<int> part_from_added(driven_screen& bq, int count) {
 // taken away: first, each line of the purchase order moves beside its own of the sales order. `count` lines
 // were filled before. Gives where each line was.
 std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines, int count) {
-  const column items = bq.texts("IN"), quantities = bq.texts("QO");
+  const auto known = [](const column& times, int line, const std::string& item) {
+    const std::string mark = mark_of(times, line);
+    return known_line{mark.empty() ? "" : mark + ' ' + item, item};  // another item is bought anew
+  };
+  const column items = bq.texts("IN"), times = bq.texts(bought_when),
+               own_times(o.record.get(), ko::text::column_8);
   std::vector<known_line> now, before;
-  for (std::size_t n = 0; n < lines.from.size(); ++n) {
-    const std::string quantity =
-        lines.shares[n] == share::own ? o.text(ko::text::ordered, lines.from[n]) : "0";
-    now.push_back({get::number_of(T_ITEM, o.link(ko::value::item, lines.from[n])), quantity});
-  }
-  for (int line = 1; line <= count; ++line) before.push_back({items[line], quantities[line]});
+  for (const int line : lines.from)
+    now.push_back(known(own_times, line, get::number_of(T_ITEM, o.link(ko::value::item, line))));
+  for (int line = 1; line <= count; ++line) before.push_back(known(times, line, items[line]));
   std::vector<int> was = former_places(now, before), left;
   was.resize(std::max(now.size(), before.size()), nowhere);
   for (int former = 0; former < std::ssize(was); ++former)
@@ -359,8 +366,10 @@ mlDMA invoice_before(mlDMA order, const std::string& number, mlDMA nursery) {
 // Among the codes of a line (modules/selling/line_codes.cpp).
 constexpr char on_purchase_order[] = "1", declined[] = "1,2";
 
-// Each line keeps whether it was bought, and from whom.
-void mark_lines(mlDMA order, mlDMA nursery, const char* codes) {
+// Each line keeps whether it was bought, from whom, and when. `purchase`: the purchase order; 0: it was
+// declined.
+void mark_lines(mlDMA order, mlDMA nursery, mlDMA purchase) {
+  const record_ptr bought = get::read(T_BQ, purchase);
   all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), T_ORDER, order);
     if (!r) return false;
@@ -372,9 +381,12 @@ void mark_lines(mlDMA order, mlDMA nursery, const char* codes) {
       char all[100];
       text_copy_max(all, occ_text(r.get(), ko::text::kit_mark, line), sizeof all - 1);
       list_remove_items(all, declined);  // of an earlier answer
-      list_add_item(all, sizeof all - 1, codes);
+      list_add_item(all, sizeof all - 1, purchase ? on_purchase_order : declined);
       occ_put_text2(r.get(), ko::text::kit_mark, line, all);
       occ_put_value(r.get(), ko::value::nursery, line, nursery);
+      const int its = static_cast<int>(n) + 1;
+      if (occ_value(bought.get(), bq::value::item, its) == occ_value(r.get(), ko::value::item, line))
+        occ_put_text2(r.get(), ko::text::column_8, line, occ_text(bought.get(), bq::text::column_8, its));
     }
     return rcwrtd(current_database(), r) && note_shares(current_database(), order, before.get());
   });
@@ -537,7 +549,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   const std::string number =
       sent_before ? get::number_of(T_BQ, sent_before) : asked_about.number + "-" + nursery.code;
   const record_ptr answers = ask_to_buy(asked_about, nursery, sent_before);
-  if (!answers) return mark_lines(address, nursery_name, declined);
+  if (!answers) return mark_lines(address, nursery_name, 0);
 
   const sales_order o(address);
   const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
@@ -546,7 +558,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   if (!file_purchase(p)) return;
   const bool sends = p.is_sent();
   if (!sends) disk_remove(p.path().c_str());
-  mark_lines(address, nursery_name, on_purchase_order);
+  mark_lines(address, nursery_name, get::find_exact(T_BQ, bq::index::number, number));
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
@@ -642,13 +654,26 @@ int before_filing() {
   return 0;
 }
 
+// Orders may be entered at one workstation and sent from another: whoever does so is told once.
+static void tell_who_sends(const sales_order& o) {
+  static std::atomic_flag is_told;
+  if (own_code() != marketer || nurseries_of(o).empty() || is_told.test_and_set()) return;
+  show_alert(alert::plain,
+             "This workstation sends no orders to nurseries. Those with QX in their name do:\n"
+             "see \"This workstation\" in the menu.");
+}
+
 int nursery_bq_setup() {
   const bool refused = labelled("@").text().starts_with("Change");
   const std::string number = refused ? "" : current_pws()->filed_number[0];
-  if (!station_is(station_kind::marketer) || number.empty()) return 0;
+  if (number.empty()) return 0;
   const mlDMA address = get::find_exact(T_ORDER, ko::index::number, number);
   const sales_order order(address);
   if (!order.record) return 0;
+  if (!station_is(station_kind::marketer)) {
+    tell_who_sends(order);
+    return 0;
+  }
   const station_turn turn(company_folder(), "buying for " + number, 0);  // else it would be bought twice
   if (!turn) {
     show_alert(alert::plain, ("Another station is sending order " + with_backslashes(number) +

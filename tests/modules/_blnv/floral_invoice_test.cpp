@@ -7,8 +7,10 @@
 
 namespace {
 
+constexpr char enters_orders[] = "pass sends no orders\n";  // which others send to the nurseries
+
 struct florist : invoice {
-  florist() : invoice("marketer") {}
+  florist() : invoice("marketer") { company.before_sign_on = enters_orders; }
 
   void put_stock(const char* item, const char* quantity) const {
     record_ptr r(rcredl(db, address_of(T_ITEM, item)));
@@ -493,7 +495,7 @@ const trade flowers{.family = "marketer",
                     .last_line = "ROSES | 7 | "};
 
 struct flower_market : any_order {
-  flower_market() : any_order(flowers) {}
+  flower_market() : any_order(flowers) { company.before_sign_on = enters_orders; }
 };
 
 TEST_F(flower_market, has_right_books_after_any_order_of_deeds) { work_by_chance(); }

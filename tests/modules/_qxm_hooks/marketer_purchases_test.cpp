@@ -113,11 +113,19 @@ TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_sa
             "");
   const record_ptr bill = read_of(firm.db, T_VB, firm.all(T_VB).back());
   EXPECT_EQ(day_in(firm.journal_of(bill.get()).get(), tj::fixed::date), today());
+  // As many new ones above them
+  ASSERT_EQ(
+      firm.buy("go KO\nenter QX100\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 20 | CARN-RED\ngo QO:2\nenter 8"),
+      "");
+  EXPECT_EQ(firm.company.play("open VB\ngo VB\nenter 6001\nexpect QR:1 = 20\nexpect UP:1 = 3.1000\n"
+                              "expect QR:2 = 8\nexpect UP:2 = 3.3300\n"),
+            "");
   EXPECT_EQ(firm.company.check(), "");
 }
 
 // Oskern had no white carnations, and billed none. Then the customer wants more of the red ones, and at last
-// of the white ones, too: those are ordered anew.
+// of the white ones, too: those are ordered anew. Others that a clerk orders meanwhile have nothing to do
+// with it.
 TEST(purchases, of_an_order_that_is_sent_again_bring_nothing_that_the_nursery_has_not_billed) {
   marketer_books firm;
   const std::string bill = "pass backorder\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
@@ -131,6 +139,11 @@ TEST(purchases, of_an_order_that_is_sent_again_bring_nothing_that_the_nursery_ha
   }
   EXPECT_EQ(firm.stock(), (figures{{"CARN-RED", 32 * quantity_one}}));
   EXPECT_EQ(firm.accounts()["2010"], -32 * 3'10);
+  ASSERT_EQ(firm.company.play("open BQ\ngo BQ\nenter QX100-02\ngo QO:4\nenter 7 | CARN-WHT\npress F10\n"
+                              "expect NM empty\n"),
+            "");
+  ASSERT_EQ(firm.buy(order + "go QO:1\nenter 40"), "");
+  EXPECT_EQ(firm.company.play(bill + "expect QR:2 = 2\nexpect QR:3 = 7\nexpect IN:4 empty\n"), "");
   ASSERT_EQ(firm.buy(order + "go QO:2\nenter 6"), "");
   EXPECT_EQ(firm.company.play(bill + "expect IN:2 = CARN-WHT\nexpect QR:2 = 6\nexpect QR:3 = 2\n"), "");
   EXPECT_EQ(firm.company.check(), "");
@@ -238,6 +251,7 @@ TEST(purchases, are_not_copied_with_an_order) {
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
   EXPECT_EQ(firm.company.play("open KO\ngo KO\nenter QX100\nexpect +-:1 = 1\npress Alt+F10\n"
                               "message Copy this record\nanswer Y\ngo SD\nenter 12312030\npress F11\n"
+                              "message sends no orders to nurseries\nanswer\n"
                               "expect KO = QX101\nexpect @ = Select:\nexpect +-:1 empty"),
             "");
 }
@@ -272,6 +286,7 @@ TEST(purchases, of_a_standing_order_are_made_for_each_copy_of_it) {
 TEST(purchases, come_from_whom_the_clerk_has_named_though_the_item_was_mistyped) {
   const marketer_books firm;
   EXPECT_EQ(firm.company.play(R"(
+pass sends no orders
 open KO
 enter GROVE | PO-1 | 10 | ROSE-RED
 click Nurseries

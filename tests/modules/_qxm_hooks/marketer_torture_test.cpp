@@ -17,7 +17,7 @@ namespace {
 struct ordered_line {
   std::string item, quantity, price = "";  // what the nursery gets; "": what is usual
   std::string billed = "";                 // the price on its own bill, where that is another one
-  std::string sent = "";                   // item and price, when it went there last
+  int id = 0;                              // that of a line, wherever it moves
 };
 using order = std::vector<ordered_line>;
 
@@ -64,21 +64,41 @@ std::string buys(const order& o) {
 struct flower_clerk {
   std::mt19937 dice;
   std::map<std::string, std::string> bills = {};  // their numbers, by nursery
+  order sent = {};                                // as the nurseries know it
+  int last_id = 0;
 
   int roll(int sides) { return static_cast<int>(dice() % static_cast<unsigned>(sides)); }
-  ordered_line line() { return {std::next(growers.begin(), roll(6))->first, std::to_string(1 + roll(12))}; }
+  ordered_line line() {
+    return {.item = std::next(growers.begin(), roll(6))->first,
+            .quantity = std::to_string(1 + roll(12)),
+            .id = ++last_id};
+  }
   order any_order() {
     order o;
     for (int n = 1 + roll(4); n; --n) o.push_back(line());
     if (!roll(3)) o[0].price = "7.50";
     return o;
   }
+  // A price on a nursery's bill holds for the line that it was typed for. When that has gone, it holds for
+  // another one with the same flowers.
   std::string send(order& o) {
+    std::vector<ordered_line*> typed_anew;
+    const auto take_billed = [&](ordered_line& line, const auto& was) {
+      line.billed = was != sent.end() && was->price == line.price ? was->billed : "";
+      if (was != sent.end()) sent.erase(was);
+    };
     for (ordered_line& line : o) {
       bills.try_emplace(growers.at(line.item), std::to_string(6001 + bills.size()));
-      const std::string now = line.item + line.price;
-      if (std::exchange(line.sent, now) != now) line.billed.clear();
+      const auto was = std::ranges::find_if(
+          sent, [&](const ordered_line& l) { return l.id == line.id && l.item == line.item; });
+      if (was == sent.end())
+        typed_anew.push_back(&line);
+      else
+        take_billed(line, was);
     }
+    for (ordered_line* line : typed_anew)
+      take_billed(*line, std::ranges::find(sent, line->item, &ordered_line::item));
+    sent = o;
     return buys(o);
   }
   std::string put_billed(const order& o, std::size_t n) const {
@@ -182,7 +202,7 @@ TEST(marketer, buys_what_he_would_have_at_once) {
     std::string steps = may_hear + typed(o, "PO-1") + clerk.send(o);
     for (int times = 1 + clerk.roll(3); times; --times) {
       if (const std::size_t n = clerk.roll(std::ssize(o)); clerk.roll(2)) {
-        o[n].billed = "3.33";
+        o[n].billed = clerk.sent[n].billed = "3.33";
         steps += "open VB\n" + clerk.put_billed(o, n) + "close\n";
       }
       steps += recalls("KO", "QX100");

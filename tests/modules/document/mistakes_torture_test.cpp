@@ -739,7 +739,7 @@ const kind_of_document kinds[] = {
               {"#5", {"3.00", "4.10"}, cell::at_times, 0, "Nurseries"},
               {"#4", {"1.50", "2.25"}, cell::at_times, 0, "Shipping"},
               {"#6", {"0.50", "0.75"}, cell::at_times, 0, "Shipping"}},
-     .may_hear = "pass credit limit | Y\npass Using Special Price\n",
+     .may_hear = "pass credit limit | Y\npass Using Special Price\npass sends no orders\n",
      .page = "Order",
      .can_be_voided = false},
     {.name = "floral_purchase_order",
