@@ -564,8 +564,8 @@ PWS* front_task() {
 
 int scale_across(int down) {
   constexpr int usual_size = 16;
-  const int wanted = down * std::max<int>(global.default_font_size, usual_size) / usual_size;
-  return std::min(wanted, widest_scale(down));
+  const int largest = std::max<int>({usual_size, global.default_font_size, global.second_font_size});
+  return std::min(down * largest / usual_size, widest_scale(down));
 }
 
 void take_scale(PWS* task, int down) {
