@@ -272,28 +272,41 @@ struct former_seed {
         has_usual_price(agreed == vendors_word::none && !has_told_price),
         has_usual_unit(variety && !is_typed(m.seed.unit, line) &&
                        m.seed.unit.text(line) == goods_of(m, line).unit()),
-        has_lots_unit(has_usual_unit && lot && agreed != vendors_word::price_and_unit &&
-                      (has_told_price || has_usual_price)) {}
+        has_lots_unit(has_usual_unit && lot && agreed != vendors_word::price_and_unit) {}
 
   const mlDMA variety, lot;
   const std::string place;
   const packing typed, told;  // by the clerk; by him or an order
-  const bool has_told_price, has_usual_price, has_usual_unit;
-  const bool has_lots_unit;  // and a price that is right in another one, too
+  const bool has_told_price, has_usual_price, has_usual_unit, has_lots_unit;
 };
 
 }
 
-// Lots of one variety may be kept in different units. The clerk may have told 6000 pounds before any lot
-// stood there, or have meant the 100 bushels that he saw beside the wrong one: only he knows.
+// The right lot may be kept in another unit than the wrong one.
 static bool counts_as_lot(const seed_purchase_block& m, int line) {
-  const seed_goods lot = goods_of(m, line);
-  const std::string unit = m.seed.unit.text(line), of_lot = lot.unit();
-  if (!lot.is_lot() || unit == of_lot) return false;
-  if (m.at.ordered.empty(line) && m.seed.second.empty(line)) return true;
-  const std::string question = "This lot is kept in " + uom_name(of_lot) + ", the other one in " +
-                               uom_name(unit) + ".\rIs this line in " + uom_name(of_lot) + ", too";
-  return ask_yes_no(message::plain, question.c_str()) == 1;
+  const bool has_quantity = !m.at.ordered.empty(line) || !m.seed.second.empty(line);
+  return is_in_unit_of_lot(goods_of(m, line), m.seed.unit.text(line), has_quantity);
+}
+
+// The line's price is for another unit or package from now on.
+static void price_by_unit(const seed_purchase_block& m, const seed_unit& before, int line) {
+  const seed_unit now = unit_of(m, line);
+  const seed_goods goods = goods_of(m, line);
+  const amount price = m.at.price.number(line);
+  const auto converted = [&](amount of, const seed_unit& from, const seed_unit& to) {
+    double cost = decimal(of);
+    return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
+  };
+  const conversion of_price(m.at.price, line);
+  const told_conversion told(line_figures_of(m), line);
+  const amount usual = usual_price(m, line);  // with all its decimals
+  const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
+  put_money_or_none(m, m.at.price,
+                    was_usual
+                        ? usual
+                        : roundest(converted(price, before, now),
+                                   [&](amount round) { return converted(round, now, before) == price; }),
+                    line);
 }
 
 // The line has other seed now: what the former one has brought gives way.
@@ -302,8 +315,9 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
   const bool is_other_variety = variety != former.variety, is_other_lot = lot != former.lot,
              is_new_lot = lot && is_other_lot;
-  if (is_other_variety ? former.has_usual_unit : former.has_lots_unit && counts_as_lot(m, line))
-    m.seed.unit.put("", line);
+  const seed_unit unit_before = unit_of(m, line);
+  const bool is_in_other_unit = !is_other_variety && former.has_lots_unit && counts_as_lot(m, line);
+  if (is_in_other_unit || (is_other_variety && former.has_usual_unit)) m.seed.unit.put("", line);
   if (is_other_variety || is_other_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
   if (!former.variety || (variety && (is_other_variety || is_other_lot))) {
@@ -318,6 +332,10 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
     m.at.account.put_account({}, line);
   }
   if (variety) fill_line(m, picked_from, is_new_lot && former.has_usual_price, line);
+  if (is_in_other_unit && !former.has_told_price && !former.has_usual_price) {
+    price_by_unit(m, unit_before, line);
+    clear_money(m, m.at.amount, line);
+  }
   // A new lot lies nowhere yet: it is put where the other one would have been.
   if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
 }
@@ -374,27 +392,6 @@ seed_unit unit_before(const seed_purchase_block& m, int line) {
   (m.seed.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
   return before;
-}
-
-// The line's price is for another unit or package from now on.
-static void price_by_unit(const seed_purchase_block& m, const seed_unit& before, int line) {
-  const seed_unit now = unit_of(m, line);
-  const seed_goods goods = goods_of(m, line);
-  const amount price = m.at.price.number(line);
-  const auto converted = [&](amount of, const seed_unit& from, const seed_unit& to) {
-    double cost = decimal(of);
-    return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
-  };
-  const conversion of_price(m.at.price, line);
-  const told_conversion told(line_figures_of(m), line);
-  const amount usual = usual_price(m, line);  // with all its decimals
-  const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
-  put_money_or_none(m, m.at.price,
-                    was_usual
-                        ? usual
-                        : roundest(converted(price, before, now),
-                                   [&](amount round) { return converted(round, now, before) == price; }),
-                    line);
 }
 
 bool unit_typed(seed_purchase_block& m, int line) {

@@ -185,9 +185,21 @@ bool costs_as_lot(const seed_sale_block& m, int line) {
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
 
+bool has_usual_unit(const seed_sale_block& m, const seed_goods& of, int line) {
+  return of && !is_typed(m.at.unit, line) && m.at.unit.text(line) == of.unit();
+}
+
 // It has come with the former seed, and goes with that.
 void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int line) {
-  if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
+  if (has_usual_unit(m, former, line)) m.at.unit.put("", line);
+}
+
+// The right lot may be kept in another unit than the wrong one. An order has told its own, and so has a mix.
+bool counts_as_lot(const seed_sale_block& m, const seed_goods& former, int line) {
+  const bool has_quantity = !m.at.ordered.empty(line) || !m.at.shipped.empty(line);
+  return former.is_lot() && has_usual_unit(m, former, line) && !m.at.source.link(line) &&
+         !sold_lines(m).mix_above(line) &&
+         is_in_unit_of_lot(goods_of(m, line), m.at.unit.text(line), has_quantity);
 }
 
 bool has_size(const std::string& package) { return package.find_first_of("0123456789.") == 0; }
@@ -262,15 +274,17 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
   at.item.put_link(choice.variety, line);
   at.lot().put_link(choice.lot, line);
   at.typed_lot.put_link(choice.lot, line);
+  const bool is_in_other_unit = !is_other_variety && is_other_lot && counts_as_lot(m, former, line);
+  if (is_in_other_unit) at.unit.put(goods_of(m, line).unit(), line);
   follow_list(m, others);
 
   if (is_other_variety) leave_usual_unit(m, former, line);
-  const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
+  const bool price_holds = (keeps_price && !is_in_other_unit) || (choice.variety && is_typed(at.price, line));
   const amount price = price_holds ? exact_price(m, line) : 0;
   if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
   if (!is_other_variety && is_other_lot)
     leave_lots_package(m, former, !is_priced_anew && !is_typed(at.price, line), line);
-  if (is_priced_anew) clear_money(m, at.price, line);
+  if (is_priced_anew || is_in_other_unit) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
   if (!is_other_variety && is_other_lot && !is_priced_anew && !price) price_by_weight(m, former, line);
 }

@@ -106,6 +106,14 @@ void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
                  .c_str());
 }
 
+bool is_in_unit_of_lot(const seed_goods& lot, const std::string& unit, bool has_quantity) {
+  const std::string of_lot = lot.unit();
+  if (!lot.is_lot() || unit == of_lot) return false;
+  const std::string question = "This lot is kept in " + uom_name(of_lot) + ", the other one in " +
+                               uom_name(unit) + ".\rIs this line in " + uom_name(of_lot) + ", too";
+  return !has_quantity || ask_yes_no(message::plain, question.c_str()) == 1;
+}
+
 amount roundest(amount exact, const std::function<bool(amount)>& is_as_much) {
   for (amount unit = quantity_one; unit > 1; unit /= 10)
     if (const amount round = rounded_quotient(exact, unit) * unit; is_as_much(round)) return round;

@@ -27,6 +27,9 @@ bool take_defined_unit(const document_block&, field unit, field package, int lin
 // Whoever sells 10 units of BULK, or of "TOTE 2000LB", is told that these are 10 pounds. Who counts the seeds
 // of a variety without a seed count is told, too: it has one of them in a pound.
 void tell_if_unmeasured(const seed_unit&, const seed_goods&);
+// Lots of one variety may be kept in different units. Where one is put right to another, only the clerk knows
+// whether he means the 100 bushels that he saw beside the wrong lot, or 100 pounds: he is asked.
+bool is_in_unit_of_lot(const seed_goods& lot, const std::string& unit, bool has_quantity);
 // A figure that was rounded and is converted back is as round as one that is just as much: 12.5, not 12.5001.
 amount roundest(amount exact, const std::function<bool(amount)>& is_as_much);
 // The quantity by the other measure.

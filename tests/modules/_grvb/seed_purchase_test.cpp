@@ -456,7 +456,11 @@ TEST_F(seed_buyer, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
                        "enter HOLM | X-1 | 6000 | WHT88.W5\ngo UP:1\nenter 0.15\n" +
                        filed + "go VB\nenter 6001\nexpect @ = Select:\n" + right + asked +
                        "Y\nexpect UM:1 = L\nexpect AM:1 = 900.00\n" + filed + "press F9\n" +
-                       lot_costs("WHT88.W4", "0.1517"),
+                       lot_costs("WHT88.W4", "0.1517") +
+                       // At the usual price, which nobody has typed
+                       "open VB\nenter HOLM | X-2 | 6000 | WHT88.W6\nexpect UP:1 = 9.1000\n" + filed +
+                       "go VB\nenter 6002\nexpect @ = Select:\n" + right + asked +
+                       "Y\nexpect UP:1 = 0.1517\nexpect AM:1 = 910.20\n",
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
