@@ -99,6 +99,15 @@ void move_places(record_buffer* lot, const std::map<std::string, amount>& places
   }
 }
 
+// As long as a lot has only one place, whatever was moved without telling where was moved there. Bags may
+// have been filled out of it before any seed had come.
+void move(record_buffer* lot, const net_move& n) {
+  const bool has_rest = stock_without_place(lot) > 0;
+  put_fixed_int(lot, lot::fixed::stock, fixed_int(lot, lot::fixed::stock) + n.quantity);
+  move_places(lot, n.places);
+  if (!has_rest && occ_count(lot, lot::text::place) == 1) place_rest(lot, text_in(lot, lot::text::place));
+}
+
 void posting::keep_history(record_buffer* lot, bool is_listed) const {
   if (!document.in_history) return;
   const int line = occ_locate_value(lot, lot::value::history_document, document.address);
@@ -186,8 +195,7 @@ bool posting::post_to_lot(mlDMA address, const net_move& n) const {
     costs.move(n.taken_back, n.cents_back);
     costs.move(n.quantity - n.taken_back, cents);
     costs.put_into(lot.get());
-    put_fixed_int(lot.get(), lot::fixed::stock, fixed_int(lot.get(), lot::fixed::stock) + n.quantity);
-    move_places(lot.get(), n.places);
+    move(lot.get(), n);
     // Stock that comes back into a dormant lot would be seen nowhere.
     std::string status = text_in(lot.get(), lot::text::status);
     if (fixed_int(lot.get(), lot::fixed::stock) && list_remove_items(status.data(), "DRM"))

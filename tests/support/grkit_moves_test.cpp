@@ -100,18 +100,25 @@ TEST_F(lot_moves, tell_what_loose_packaging_costs) {
 
 TEST_F(lot_moves, know_packages_locations_and_history) {
   document bought{1001}, sale{1002};
-  const auto places = [&] {
+  const auto places = [&](mlDMA lot) {
     std::string all;
-    const record_ptr r(rcred(db, a));
+    const record_ptr r(rcred(db, lot));
     for (int n = 1; n <= occ_count(r.get(), lot::text::place); ++n)
       all += text_in(r.get(), lot::text::place, n) + " " + text_in(r.get(), lot::text::place_stock, n) + " ";
     return all;
   };
   ASSERT_TRUE(bought.receive(a, 100, 10000, "50 lb bag:WH1"));
   ASSERT_TRUE(sale.sell(a, 30, ":wh1"));
-  EXPECT_EQ(places(), "50LB BAG:WH1 700000 ");
+  EXPECT_EQ(places(a), "50LB BAG:WH1 700000 ");
   ASSERT_TRUE(bought.receive(a, 100, 10000, "50LB BAG:WH2"));
-  EXPECT_EQ(places(), "50LB BAG:WH1 -300000 50LB BAG:WH2 1000000 ");
+  EXPECT_EQ(places(a), "50LB BAG:WH1 -300000 50LB BAG:WH2 1000000 ");
+  // Filled into bags before any had come
+  document bagged{1003}, cleaned{1004};
+  ASSERT_TRUE(bagged.sell(b, 30));
+  ASSERT_TRUE(cleaned.receive(b, 100, 10000, "50LB BAG:WH1"));
+  EXPECT_EQ(places(b), "50LB BAG:WH1 700000 ");
+  ASSERT_TRUE(bagged.file({}));
+  EXPECT_EQ(places(b), "50LB BAG:WH1 1000000 ");
   EXPECT_EQ(text_of(a, lot::text::history, 1) + text_of(a, lot::text::history, 2), "D1001D1002");
 
   edit(a, [](record_buffer* r) { occ_put_text(r, lot::text::status, 1, "HLD,DRM"); });
