@@ -261,7 +261,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
     return refuse_filing(nullptr, m.to.quantity);
-  if (!is_open && !may_bring_more(m)) return false;
+  if (!is_open && (!may_bring_more(m) || !may_go_in(m, m.from, going_in(m)))) return false;
   int contract = m.at.contract.lines();
   while (contract && !m.at.contract.link(contract)) --contract;
   if (what == deed::file && !is_open && contract && !has_type(m, "6,U") && m.screen->mode != receiving &&

@@ -305,6 +305,7 @@ bool ask_about_invoice(document_block& b, deed what) {
     m.reopens_orders = ask_yes_no(
         message::plain, "Closed sales order(s) on this invoice contain unshipped lines. Re-open order(s)");
   if (m.receives_itself) ask_about_receiving(m);
+  if (!m.receives_itself && !may_take_seed(m)) return false;
   ask_about_surplus(m, draft);
   return true;
 }

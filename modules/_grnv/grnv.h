@@ -182,6 +182,7 @@ int show_stock();
 int store_currency();  // an amount that has a twin in the company's currency
 int treatment_field();
 void warn_of_stock(const invoice_block&, int line);  // where the company wants that
+bool may_take_seed(const invoice_block&);            // others are asked before the invoice is filed
 std::vector<lot_move> taken_at_typed_cost(const seed_sale_block&);
 void tell_invoice_allocation(invoice_block&, int line);
 bool invoice_fits_allocations(invoice_block&);  // before it is filed

@@ -1,8 +1,11 @@
 // What follows when a column of a line, or an amount of the foot, is typed.
+#include <cmath>
+#include <map>
 #include <ranges>
 #include "alerts/alerts.h"
 #include "grkit/line_worth.h"
 #include "grkit/lot_moves.h"
+#include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/document/records.h"
 #include "modules/seed_sales/orders.h"
@@ -84,6 +87,23 @@ void warn_of_stock(const invoice_block& m, int line) {
                          .had = taken_before(m, head_of(goods.record())->address),
                          .promised_by = {m.at.source.link(line)}};
   if (is_insufficient(goods, sold)) tell_insufficient(goods.is_lot());
+}
+
+bool may_take_seed(const invoice_block& m) {
+  if (typed_letters(m) & invoice_flag::moves_nothing) return true;
+  std::map<mlDMA, double> sold;
+  sold_lines lines(m);
+  for (int n = 1; n <= lines.count; ++n)
+    if (const mlDMA lot = m.at.lot().link(n))
+      sold[lot] += lines.bulk_quantity(n, {lines.goods(n).unit(), own_package(lines.goods(n))});
+  for (int n = 1; n <= lines.count; ++n) {
+    const mlDMA lot = m.at.lot().link(n);
+    const auto taken = sold.extract(lot);  // once for all of its lines
+    if (taken &&
+        !may_take({lot, m.database}, std::llround(taken.mapped() * quantity_one), taken_before(m, lot)))
+      return refuse_filing(nullptr, m.at.item, n);
+  }
+  return true;
 }
 
 static allocation_rule rule_of_invoices(const invoice_block& m) {

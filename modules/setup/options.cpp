@@ -171,7 +171,7 @@ constexpr known_option known_to_seed_firms[] = {
     {"VATGL", "Account of the tax that lines bear themselves"},
     {"GSTGL", "The same where VATGL isn't set"},
     {"AUTORECEIVE", "Y: lots that lack stock are received with the invoice"},
-    {"NEG", "Y: warn when a lot has less than is taken"},
+    {"NEG", "Y: warn as soon as more is typed than a lot has; N: never"},
     {"CHANGE NV PRICE", "N: invoices keep the price that stands on a line"},
     {"ALLOWCASHSALES", "N: invoices need a customer who may charge"},
     {"ZEROSHIPPEDFROMKO", "Y: how much of an order is shipped is typed"},

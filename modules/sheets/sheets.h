@@ -231,6 +231,8 @@ struct seed_going_in {
 // Runs the function of a field by which more may go in. Where the company wants that, it then tells which
 // lots have less, as invoices do.
 int tell_if_insufficient(const any_sheet&, const std::function<seed_going_in()>&, int (*field_function)());
+// Other companies are asked before the sheet is filed.
+bool may_go_in(const any_sheet&, const sheet_fields& from, seed_going_in);
 
 // How long the plant has worked. Pauses and tasks are told as hhmm: 130 is an hour and a half.
 struct work_fields {

@@ -18,14 +18,17 @@ static seed_going_in before_typed(const std::function<seed_going_in()>& going_in
   return going_in();
 }
 
+static amount taken_before(const any_sheet& m, mlDMA goods) {
+  return -stock_moved_by(is_in_books(m.working_record) ? m.working_record : nullptr, goods);
+}
+
 static bool is_insufficient(const any_sheet& m, const seed_goods& goods, amount taken,
                             std::set<mlDMA> promised_by) {
   constexpr amount rounding = quantity_one / 100;  // of other units, and of pure live seed
-  const record_buffer* const stored = is_in_books(m.working_record) ? m.working_record : nullptr;
   promised_by.insert(m.doc_address);
   return is_insufficient(goods, {.quantity = static_cast<double>(taken - rounding) / quantity_one,
                                  .unit = {goods.unit()},
-                                 .had = -stock_moved_by(stored, head_of(goods.record())->address),
+                                 .had = taken_before(m, head_of(goods.record())->address),
                                  .promised_by = std::move(promised_by)});
 }
 
@@ -48,4 +51,14 @@ int tell_if_insufficient(const any_sheet& m, const std::function<seed_going_in()
   if (!lots.empty()) tell_insufficient(true, lots);
   if (!items.empty()) tell_insufficient(false, items);
   return result;
+}
+
+bool may_go_in(const any_sheet& m, const sheet_fields& from, seed_going_in all) {
+  for (int n = 1; n <= from.lines(); ++n) {
+    const mlDMA lot = from.lot().link(n);
+    const auto taken = all.taken.extract(lot);  // once for all of its lines
+    if (taken && !may_take({lot, m.database}, taken.mapped(), taken_before(m, lot)))
+      return refuse_filing(nullptr, from.item, n);
+  }
+  return true;
 }

@@ -196,8 +196,8 @@ TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) 
 
 // They were cleaned out of the right lot while they still stood in another one, and cost nothing there.
 TEST_F(seed_plant, tells_that_seed_was_used_before_it_was_put_into_the_right_lot) {
-  EXPECT_EQ(company.play("pass add it now | Y\npass exceed | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
-                         "enter ALF301.A26 | 500\ngo IT:1\nenter ALF301.K2\n" +
+  EXPECT_EQ(company.play("pass are taken | Y\npass add it now | Y\npass exceed | Y\nopen PROCESS\nenter 8\n"
+                         "go IF:1\nenter ALF301.A26 | 500\ngo IT:1\nenter ALF301.K2\n" +
                          filed + "enter 1\ngo IF:1\nenter ALF301.K1 | 500\ngo IT:1\nenter ALF301.K3 | 450\n" +
                          filed +
                          "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.K1\npress F10\n"

@@ -38,7 +38,7 @@ TEST_F(seed_plant, leaves_all_that_was_cleaned_in_its_lot_when_an_earlier_sale_i
   const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
                     costs = "press F9\nopen LOTCOST\nenter ALF301.A20\n";
   EXPECT_EQ(
-      company.play("pass Quantity\npass Prebuy\npass former cost\ntoday TODAY+1\n"
+      company.play("pass Quantity\npass Prebuy\npass former cost\npass are taken | Y\ntoday TODAY+1\n"
                    "open NV\nenter RUSK\ngo QO:1\nenter 12 | ALF301.A20\npress F10\nexpect NA empty\n"
                    "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter CLV12.C3 | 100\ngo IT:1\n"
                    "enter ALF301.A20 | 60\n" +
@@ -144,16 +144,16 @@ TEST_F(seed_plant, makes_what_was_sold_before) {
   const std::string sheet = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
                     lot = "open LOTCOST\nenter ALF301.K1\n",
                     variance = "press F9\nopen GL\nenter 5300\nexpect BALANCE ";
-  EXPECT_EQ(company.play("pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\n"
-                         "open VB\nenter BASIN | K-1 | 10 | ALF301.K1\npress F10\nexpect NM empty\npress F9\n"
-                         "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\n"
-                         "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 110\ngo IT:1\n"
-                         "enter ALF301.K1 | 110\npress F10\nexpect IF:1 empty\npress F9\n" +
-                             lot + "expect ALL = 16.00\n" + variance + "= -55.00\npress F9\n" + sheet +
-                             undone("V") + "press F9\n" + lot + "expect ALL = -215.00\n" + variance +
-                             "empty\npress F9\n" + sheet + undone("U") + "press F9\n" + lot +
-                             "expect ALL = 16.00\n",
-                         "IRIS"),
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass are taken | Y\n"
+                "open VB\nenter BASIN | K-1 | 10 | ALF301.K1\npress F10\nexpect NM empty\npress F9\n"
+                "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\n"
+                "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 110\ngo IT:1\n"
+                "enter ALF301.K1 | 110\npress F10\nexpect IF:1 empty\npress F9\n" +
+                    lot + "expect ALL = 16.00\n" + variance + "= -55.00\npress F9\n" + sheet + undone("V") +
+                    "press F9\n" + lot + "expect ALL = -215.00\n" + variance + "empty\npress F9\n" + sheet +
+                    undone("U") + "press F9\n" + lot + "expect ALL = 16.00\n",
+                "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -233,7 +233,7 @@ TEST_F(seed_plant, refuses_figures_that_no_plant_has) {
            "\nanswer\nmessage Nothing was changed\nanswer\nexpect IF:1 = ALF301.A25\n";
   };
   EXPECT_EQ(
-      company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 99999999999999\n" +
+      company.play("pass are taken | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 99999999999999\n" +
                    refused("This quantity is too large") +
                    "go QF:1\nenter 900000000\ngo AF:1\nenter 99999\n" + refused("An amount is too large") +
                    "press F6 F9\n" + lot_is("ALF301.A25", "18400.0000", "1.6000")),

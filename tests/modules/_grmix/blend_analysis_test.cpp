@@ -211,7 +211,7 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
 // cleaned, and has no analysis.
 TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
   const std::string first_components = "BRM40.B7 | 300 | ALF301.A26 | 300",
-                    later = blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2") +
+                    later = "pass are taken | Y\n" + blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2") +
                             "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter PLOT1.W1 | 50\ngo IT:1\n"
                             "enter PLOT1.V3 | 45\npress F10\nexpect DE empty\npress F9\n";
   sample_company right("seed");

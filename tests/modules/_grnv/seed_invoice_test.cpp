@@ -118,12 +118,13 @@ TEST_F(seed_seller, puts_a_typed_cost_of_oversold_seed_right) {
   const auto cost_of_sales = [](const std::string& sum) {
     return "press F9\nopen GL\nenter 5020\nexpect BALANCE = " + sum + "\npress F9\n";
   };
-  EXPECT_EQ(
-      play("pass has been paid | Y\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\n" + filed +
-           "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 20 | BIGBLUE.N1\n" + costs + "enter 1.10\n" +
-           filed + cost_of_sales("802.00") + "open NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + costs +
-           "enter 7.80\n" + filed + cost_of_sales("936.00")),
-      "");
+  EXPECT_EQ(play("pass are taken | Y\npass has been paid | Y\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | "
+                 "BIGBLUE.N1\n" +
+                 filed + "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 20 | BIGBLUE.N1\n" + costs +
+                 "enter 1.10\n" + filed + cost_of_sales("802.00") +
+                 "open NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + costs + "enter 7.80\n" + filed +
+                 cost_of_sales("936.00")),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -200,7 +201,7 @@ TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_p
     const sample_company own("seed");
     EXPECT_EQ(own.play(asked +
                            "pass has been paid | Y\npass has been changed, or used | Y\n"
-                           "pass used at its former cost\n" +
+                           "pass used at its former cost\npass are taken | Y\n" +
                            c.steps + "open LOTCOST\nenter BIGBLUE.N1\nexpect ALL " + c.worth +
                            "\nexpect NOW = " + c.cost + "\npress F9\nopen GL\nenter 5300\nexpect BALANCE " +
                            c.variance + "\n",
@@ -573,7 +574,8 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
 
 TEST_F(seed_seller, gives_no_new_variety_away_unasked) {
   EXPECT_EQ(
-      play("open INVENTORY\nenter RYE1 | 1 | RYE\npress F10\nexpect CODE empty\npress F9\nopen LOT\n"
+      play("pass are taken | Y\nopen INVENTORY\nenter RYE1 | 1 | RYE\npress F10\nexpect CODE empty\npress "
+           "F9\nopen LOT\n"
            "enter R1 | RYE1\npress F10\nexpect CODE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\n"
            "enter 5 | RYE1.R1\npress F10\nmessage RYE1.R1 has no price yet\nanswer N\nexpect at "
            "UP\nenter 2\n" +

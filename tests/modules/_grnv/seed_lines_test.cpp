@@ -156,6 +156,27 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
       "");
 }
 
+// Other companies are told when they file: most often the lot is a wrong one.
+TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
+  const std::string change = "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("pass Quantity on Hand\nopen NV\nenter LINDEN\ngo QO:1\nenter 600 | CRN4210.4210-F | 50 | "
+           "CRN4210.4210-F\npress F10\n"
+           "message CRN4210.4210-F has 640 Units, and 650 are taken\nanswer N\nexpect at IN:1\n"
+           "go QO:2\nenter 40\n" +
+           filed + change +
+           "enter 605\npress F10\nmessage has 640 Units, and 645\n"
+           "answer Y\nexpect NA empty\n" +
+           change + "enter 603\n" + filed +
+           "press F9\nopen PROCESS\nenter 8\n"
+           "go IF:1\nenter ALF301.A20 | 100\ngo IT:1\nenter ALF301.A26\npress F10\n"
+           "message ALF301.A20 has 0 Lbs, and 100 are taken\nanswer N\nexpect at IF:1\npress F6\npress F9\n"
+           "open BLEND\ngo IF:1\nenter ALF301.A23 | 900\ngo IT:1\nenter PLOT1.P1\npress F10\n"
+           "message ALF301.A23 has 850 Lbs, and 900 are taken\nanswer N\nexpect at IF:1\n"),
+      "");
+}
+
 // What a double-click opens, the desktop's program gets as one argument.
 TEST_F(seed_counter, opens_the_paper_of_a_line) {
   const std::filesystem::path desktop = company.folder / "xdg-open", opened = company.folder / "opened",

@@ -256,7 +256,7 @@ TEST_F(seed_counter, keeps_the_tax_rate_when_an_invoice_is_filed_again) {
 // Of the large line, 3,000.00 and 3,000.01 are the same share with the decimals that a rate has.
 TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed) {
   EXPECT_EQ(
-      play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
+      play("pass are taken | Y\npass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
            "enter 10 | SOY24.24-01\ngo QO:2\nenter 10000 | ALF301.A27\nclick Fees\ngo VT:1\nenter 62.50\n"
            "go VT:2\nenter 3000.01\nexpect TM = 3,062.51\nclick Sale\ngo QO:1\nenter 20\n"
            "expect TM = 3,125.01\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo DE:1\nenter BEANS\n"

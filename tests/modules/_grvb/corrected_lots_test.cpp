@@ -267,14 +267,15 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
   for (const auto& [mistake, steps, lot, worth, variance] : cases) {
     SCOPED_TRACE(mistake);
     sample_company company("seed");
-    EXPECT_EQ(company.play(without_standard_cost +
-                               "pass Quantity on Hand\npass former cost\npass is below cost\n"
-                               "pass Correct them | Y\npass has cost what it should\n" +
-                               "open LOT\nenter K2 | ALF301\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
-                               bought("K-1", 1000, 2.00) + steps + "open LOTCOST\nenter ALF301." + lot +
-                               "\npress F7\nexpect ALL " + worth + "\npress F9\n" + cost_variance(variance),
-                           "IRIS"),
-              "");
+    EXPECT_EQ(
+        company.play(without_standard_cost +
+                         "pass Quantity on Hand\npass former cost\npass is below cost\npass are taken | Y\n"
+                         "pass Correct them | Y\npass has cost what it should\n" +
+                         "open LOT\nenter K2 | ALF301\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
+                         bought("K-1", 1000, 2.00) + steps + "open LOTCOST\nenter ALF301." + lot +
+                         "\npress F7\nexpect ALL " + worth + "\npress F9\n" + cost_variance(variance),
+                     "IRIS"),
+        "");
     EXPECT_EQ(company.check(), "");
   }
 }

@@ -139,7 +139,8 @@ TEST_F(seed_buyer, gives_seed_back_at_what_has_come_with_the_same_bill) {
         " | -30 | ALF301.K1 | 100 | ALF301.K1\ngo UP:1\nenter 1.80\ngo UP:2\nenter 2.00\n"}) {
     sample_company own{"seed"};
     EXPECT_EQ(
-        own.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 10, 1.50) +
+        own.play(without_standard_cost + "pass is below cost\npass are taken | Y\n" +
+                     bought("K-1", 10, 1.50) +
                      "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\n"
                      "press F9\nopen VB\nenter BASIN | K-2" +
                      lines + "press F10\nmessage at its former cost\nanswer\nexpect NM empty\npress F9\n" +

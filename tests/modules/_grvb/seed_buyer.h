@@ -12,12 +12,14 @@
 struct seed_buyer : testing::Test {
   sample_company company{"seed"};
 
-  // On the first of January its lots were counted: nobody buys until that is over.
+  // Much is sold here before it comes. On the first of January its lots were counted: nobody buys until that
+  // is over.
   seed_buyer() {
     const std::chrono::year_month_day date =
         std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+    company.before_sign_on = "pass are taken | Y\n";
     if (date.month() == std::chrono::January && date.day() == std::chrono::day(1))
-      company.before_sign_on = "today 0102" + std::to_string(static_cast<int>(date.year())) + "\n";
+      company.before_sign_on += "today 0102" + std::to_string(static_cast<int>(date.year())) + "\n";
   }
 
   void set(std::initializer_list<std::pair<const char*, const char*>> settings) {

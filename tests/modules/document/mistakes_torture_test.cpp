@@ -46,7 +46,7 @@ const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C
                                        "CRN4210.4210-R", "SOY24.24-01", "BIGBLUE.N1", "INDIAN.G1"};
 constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
-    "pass exceed | Y\npass prohibited\npass ORGANIC\n";
+    "pass exceed | Y\npass prohibited\npass ORGANIC\npass are taken | Y\n";
 const std::string credit_messages =
     std::string(seed_messages) + "pass has been paid\npass un-pay it first | Y\npass Credit is more | Y\n";
 // Whoever has told another cost for some of a lot leaves the rest at another one.
@@ -838,8 +838,8 @@ const kind_of_document kinds[] = {
               {"UT:1", {"4.00", "5.00"}},
               {"GT:1", {"80", "85.5"}, cell::at_times, 0, "Analysis"}},
      .line = {},
-     .may_hear =
-         "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\npass Split this "
+                 "line | N\npass prohibited\n",
      .page = "Blend"},
     {.name = "blend_of_a_template",
      .family = "seed",
@@ -853,7 +853,7 @@ const kind_of_document kinds[] = {
               {"IT:1", {"PLOT1.X#"}},
               {"QT:1", {"50", "200"}}},
      .line = {},
-     .may_hear = "pass add it now | Y\npass prohibited\npass this season\npass Prebuy\n"
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass prohibited\npass this season\npass Prebuy\n"
                  "pass Calculate a discount | N\n",
      .page = "Blend",
      .can_be_voided = false,
@@ -870,7 +870,8 @@ const kind_of_document kinds[] = {
               {"IT:1", {"ALF301.A28", "CLV12.C1"}},
               {"TLO:2", {"DOCK", "YARD"}}},
      .line = {},
-     .may_hear = "pass add it now | Y\npass was taken at another cost\npass Adjust cost | Y\n",
+     .may_hear =
+         "pass are taken | Y\npass add it now | Y\npass was taken at another cost\npass Adjust cost | Y\n",
      .page = "Seed"},
     {.name = "processing",
      .family = "seed",
@@ -886,8 +887,8 @@ const kind_of_document kinds[] = {
               {"QT:1", {"60", "50"}, cell::always},
               {"AT:1", {"4.00", "5.55"}}},
      .line = {},
-     .may_hear =
-         "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\npass Split this "
+                 "line | N\npass prohibited\n",
      .page = "Seed"},
     {.name = "seed_cleaned_by_a_template",
      .family = "seed",
@@ -900,7 +901,7 @@ const kind_of_document kinds[] = {
               {"QT:1", {"50", "200"}, cell::always},
               {"CT:1", {"L", "M"}, cell::at_times, 0, "Accounts"}},
      .line = {},
-     .may_hear = "pass add it now | Y\npass prohibited\npass was taken at another cost\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass prohibited\npass was taken at another cost\n",
      .page = "Seed",
      .prepared = ways_to_clean()},
     {.name = "cleaned_seed",
@@ -918,7 +919,7 @@ const kind_of_document kinds[] = {
               {"AT:1", {"1.10", "2.07"}},  // no lot costs that: who types what stands there tells nothing
               {"SC", {"30", "40"}, cell::at_times, 0, "Charges"}},
      .line = {},
-     .may_hear = "pass add it now | Y\npass was taken at another cost\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\n",
      .page = "Seed"},
     {.name = "growers_contract",
      .family = "seed",
@@ -956,7 +957,7 @@ const kind_of_document kinds[] = {
               {"GW", {"102000", "144000"}, cell::always},  // whole bushels are left
               {"TW", {"18000", "60000"}, cell::always},
               {"AT", prices, cell::at_times, 0, "Accounts"}},
-     .may_hear = "pass add it now | Y\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\n",
      .page = "Loads",
      .prepared = two_grower_contracts()},
     {.name = "packets",
@@ -971,7 +972,7 @@ const kind_of_document kinds[] = {
               {"QF:2", {"100"}, cell::always},
               {"AF:1", {"2.25", "3.10"}}},
      .line = {},
-     .may_hear = "pass add it now | Y\npass was taken at another cost\n",
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\n",
      .page = "Packet"},
 };
 
