@@ -198,6 +198,14 @@ former_terms terms_on(const sheet_block& m, const sheet_fields& at, int line) {
           kept_package(m, at, line), terms_told(m, at, line)};
 }
 
+// Another lot of the same variety may be kept in another unit. Loads are weighed, whatever their lot is kept
+// in, and what nobody has typed goes by the unit that stands there.
+bool is_in_lots_unit(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool is_told = m.doc_address || is_typed(at.quantity, line);
+  return m.screen->mode == processing && is_told && !is_typed(at.unit, line) &&
+         is_in_unit_of_lot(at.goods(line), at.unit.text(line), true);
+}
+
 void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const seed_choice& before,
                  const seed_choice& now, const former_terms& former) {
   if (now.variety == before.variety && now.lot == before.lot) return;
@@ -234,9 +242,12 @@ std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, in
   seed_choice now = before;
   if (!pick_goods(m, at, line, how, now)) return {};
   current_pws()->lower(flag::jump);
-  const bool was_slip = m.typed_over.is_of(at.columns(), line, now.variety, now.lot);
+  const bool was_slip = m.typed_over.is_of(at.columns(), line, now.variety, now.lot),
+             is_same_variety = before.lot && now.variety == before.variety;
   at.item.put_link(now.variety, line);
   at.lot().put_linked("", now.lot, line);
+  if (!was_slip && is_same_variety && former.has_usual_unit && is_in_lots_unit(m, at, line))
+    at.unit.put("", line);
   renew_terms(m, at, line, before, now, former);
   if (was_slip) {
     m.typed_over.put_back(at.columns(), line);

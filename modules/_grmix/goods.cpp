@@ -119,7 +119,13 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   if (!pick_goods(m, at, line, how, choice)) return false;
   if (choice.is_new) m.made.remember(choice.lot);
   // 20 bags are 20 bags of the right variety
-  if (choice.variety != before) at.unit.put(is_component && !is_counted ? "" : unit, line);
+  const auto is_in_lots_unit = [&] {
+    return former.is_lot() && is_in_unit_of_lot({choice.lot, m.database}, unit, !at.quantity.empty(line));
+  };
+  if (is_component && !is_counted && (choice.variety != before || is_in_lots_unit()))
+    at.unit.put("", line);
+  else if (choice.variety != before)
+    at.unit.put(unit, line);
   return true;
 }
 

@@ -13,6 +13,7 @@
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "seedstock/figures.h"
+#include "storing.h"
 
 // Without any quantity it is for one. A mix may be worth just what its components are.
 static amount worth_of_line(const invoice_block& m, int line) {
@@ -44,7 +45,8 @@ void renew_line(invoice_block& m, int line) {
 // What the stored version took of a lot or variety is there for the new one.
 static amount taken_before(const invoice_block& m, mlDMA goods) {
   using value = seed_invoice::value;
-  const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
+  const bool is_standing = m.stored_loaded && !(letters_of(m.working_record) & invoice_flag::voided);
+  const record_buffer* const stored = is_standing ? m.working_record : nullptr;
   amount sum = 0;
   for (int n = stored ? occ_count(stored, seed_invoice::text::moved) : 0; n; --n)
     if (occ_value(stored, value::lot, n) == goods || occ_value(stored, value::variety, n) == goods)

@@ -194,6 +194,22 @@ TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) 
       "");
 }
 
+// One lot of wheat is kept in pounds, the others in bushels: 60 bushels went in as 60 pounds.
+TEST_F(seed_plant, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
+  const std::string typed =
+      "go IF:1\nenter WHT88.W4 | 60\ngo IF:1\nenter WHT88.W2\n"
+      "message Is this line in Bushels, too\nanswer Y\nexpect U1:1 = B\nexpect QF:1 = 60\n";
+  EXPECT_EQ(company.play("pass are taken | Y\nopen LOT\nenter W4 | WHT88\ngo UNIT\nenter L\npress F10\n"
+                         "expect @ = Filed. Add:\npress F9\nopen BLEND\n" +
+                         typed + "expect QT:1 = 3600\npress F6 F9\nopen PROCESS\nenter 8\n" + typed +
+                         "go IT:1\nenter WHT88.W1-R\n" + filed +
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter WHT88.W4\n"
+                         "message Is this line in Lbs, too\nanswer N\nexpect U1:1 = B\n" +
+                         filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // They were cleaned out of the right lot while they still stood in another one, and cost nothing there.
 TEST_F(seed_plant, tells_that_seed_was_used_before_it_was_put_into_the_right_lot) {
   EXPECT_EQ(company.play("pass are taken | Y\npass add it now | Y\npass exceed | Y\nopen PROCESS\nenter 8\n"

@@ -250,7 +250,8 @@ TEST(blends, tell_what_they_did_before_by_chance) {
       const mistakes least = shortest(m);
       ADD_FAILURE() << told(least) << differences(least);
     } catch (const std::runtime_error& e) {
-      ADD_FAILURE() << told(m) << e.what();
+      const bool was_asked = std::string(e.what()).find("are taken") != std::string::npos;
+      if (!was_asked) ADD_FAILURE() << told(m) << e.what();  // else the clerk has seen his mistake
     }
   } while (std::chrono::steady_clock::now() < end);
 }
