@@ -62,6 +62,19 @@ bool stands_there(const posting_line& a, const posting_line& b) {
   return a.account == b.account && std::ranges::equal(a.part, b.part) && a.job == b.job;
 }
 
+void sum_up(std::vector<posting_line>& lines) {
+  std::vector<posting_line> sums;
+  for (const posting_line& line : lines) {
+    const auto same = std::ranges::find_if(sums, [&](auto& sum) { return stands_there(line, sum); });
+    if (same != sums.end())
+      same->amount += line.amount;
+    else
+      sums.push_back(line);
+  }
+  std::erase_if(sums, [](const posting_line& sum) { return !sum.amount; });
+  lines = std::move(sums);
+}
+
 bool same_lines(const std::vector<posting_line>& a, const std::vector<posting_line>& b) {
   return std::ranges::equal(a, b, [](const posting_line& x, const posting_line& y) {
     return x.amount == y.amount && stands_there(x, y);

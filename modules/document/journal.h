@@ -57,6 +57,7 @@ mlDMA post_entry(int db, mlDMA document, journal_entry&, const posting_head&, re
 posting_head head_of_entry(const record_buffer* journal);
 std::vector<posting_line> postings_in(const record_buffer* journal, amount first = 1);
 bool stands_there(const posting_line&, const posting_line&);  // whatever the amounts are
+void sum_up(std::vector<posting_line>&);                      // one for each account, none of 0.00
 bool same_lines(const std::vector<posting_line>&, const std::vector<posting_line>&);
 
 // Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a

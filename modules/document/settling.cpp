@@ -71,7 +71,8 @@ amount settled_for(const record_buffer* document, int settled, mlDMA item) {
 }
 
 amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity) {
-  const amount rest = settled_for(document, settled, item);
+  amount rest = 0;
+  for (const settled_item& of : parts_for(item, settled_in(document, settled))) rest += of.day ? 0 : of.cents;
   return std::abs(rest) <= 1 + quantity / units_in_cent ? rest : 0;
 }
 
@@ -129,18 +130,15 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
   return all;
 }
 
-// Behind the document's own second posting, without its name: it owes nothing more for that.
-static bool post_later(const filing& f, std::uint16_t source,
-                       std::map<std::uint16_t, journal_entry>& entries) {
-  constexpr int first = 3;
-  for (int n = first; auto& [day, entry] : entries) {
-    const posting_head head{
-        .name = 0, .kind = tj::flags::normal | tj::flags::second, .day = day, .source = source};
-    const mlDMA journal = post_entry(f, entry, head, nullptr);
-    if (!journal) return false;
-    occ_put_value(f.record.get(), journal_links, n++, journal);
-  }
-  return true;
+bool post_later(const filing& f, journal_entry& entry, std::uint16_t source, std::uint16_t day) {
+  constexpr int first = 3;  // behind the document's own second posting
+  const posting_head head{
+      .name = 0, .kind = tj::flags::normal | tj::flags::second, .day = day, .source = source};
+  const mlDMA journal = post_entry(f, entry, head, nullptr);
+  if (journal)
+    occ_put_value(f.record.get(), journal_links,
+                  std::max(first, occ_count_values(f.record.get(), journal_links) + 1), journal);
+  return journal;
 }
 
 namespace {
@@ -204,11 +202,12 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
     rcwrtd(b.database, item);
   }
   occ_put_text(f.record.get(), settled, 0, text_of(all, date).c_str());
-  return post_later(f, source, later);
+  return std::ranges::all_of(later, [&](auto& of) { return post_later(f, of.second, source, of.first); });
 }
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
                    const std::set<mlDMA>& items, journal_entry& e) {
+  const std::uint16_t day = day_of_correction(date);
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
@@ -227,8 +226,8 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
     e.add(accounts->beside, more);
     e.add(accounts->stock, -more);
     const auto known = std::ranges::find_if(
-        all, [&](const settled_item& of) { return of.item == address && of.day == date; });
-    settled_item& own = known != all.end() ? *known : all.emplace_back(address, 0, 0, date);
+        all, [&](const settled_item& of) { return of.item == address && of.day == day; });
+    settled_item& own = known != all.end() ? *known : all.emplace_back(address, 0, 0, day);
     own.cents += more;
     own.for_goods += more_for_goods;
   }
@@ -244,13 +243,20 @@ static void change_worth_of(int db, mlDMA address, amount cents, amount for_good
 }
 
 void beside_cost::sell_at(std::string& taken, amount posted) {
+  const get::removal gone = get::removal_in(taken);
+  for (const get::taken_goods& goods : gone) posted -= goods.cents;
+  if (!gone.empty()) add(gone.back().item, taken, posted);
+}
+
+void beside_cost::add(mlDMA item, std::string& taken, amount cents) {
+  if (!cents) return;
   get::removal gone = get::removal_in(taken);
-  amount cents = posted;
-  for (const get::taken_goods& goods : gone) cents -= goods.cents;
-  if (gone.empty() || !cents) return;
-  gone.back().cents += cents;
-  of_items[gone.back().item] += cents;
-  taken = get::text_of(gone);
+  if (!gone.empty()) {
+    gone.back().cents += cents;
+    item = gone.back().item;
+    taken = get::text_of(gone);
+  }
+  of_items[item] += cents;
 }
 
 // Goods on average take in whatever comes back. So they are told now, and again before that, that this isn't

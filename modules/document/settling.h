@@ -21,9 +21,11 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken, int settled,
                   const std::set<mlDMA>& moved);
 // The same for a stored document when one before it was put right, and its goods have moved again. The items
-// were given back what it had settled. `entry` gets what its journal record shall have in addition.
+// were given back what it had settled. `entry` gets what is posted in addition, on the day of the correction.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
                    const std::set<mlDMA>& items, journal_entry& entry);
+// What a document posts on another day than its own. It owes nothing more for that, so no name stands there.
+bool post_later(const filing&, journal_entry&, std::uint16_t source, std::uint16_t day);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);
 bool sells_at_own_cost(const document_block&, mlDMA item);  // what its goods have cost, not a standard
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
@@ -35,6 +37,7 @@ struct beside_cost {
   // A line's goods have just gone. What is posted for them says nothing about the others, which stay worth
   // what they have cost.
   void sell_at(std::string& taken, amount posted);
+  void add(mlDMA item, std::string& taken, amount cents);  // that the books lose for it besides
   void lose(const document_block&) const;  // when all lines have moved; settle_stock posts it then
 };
 // What the stored version has posted. Before its goods are taken back.

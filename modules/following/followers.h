@@ -11,9 +11,10 @@
 //   ...                                     they move as they do now: at_line before each line
 //   if (!followers.follow()) return false;
 //
-// A document whose period is over stays as it is, and one that a job was billed for on such an invoice: the
-// corrected one settles what its goods have cost (settling.h). One that somebody is editing follows as soon
-// as he is done with it (cost_anew).
+// A document whose period is over keeps what it has posted: what its goods cost otherwise is posted on the
+// day of the correction (line_postings.h). Only one that a job was billed for on such an invoice stays as it
+// is: the corrected one settles what its goods have cost (settling.h). One that somebody is editing follows
+// as soon as he is done with it (cost_anew).
 #pragma once
 #include <map>
 #include <optional>

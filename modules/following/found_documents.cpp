@@ -16,11 +16,13 @@ namespace {
 
 constexpr document_fields kinds[] = {
     {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
-     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres},
+     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres,
+     nv::text::account_posting, nv::text::cash_posting},
     {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
-     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres},
+     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres,
+     vb::text::account_posting, 0},
     {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
-     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
+     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0, 0, 0}};
 
 // By its lines, or as a component of their kits. Or they had named it by mistake, and the document has
 // settled what that has cost.

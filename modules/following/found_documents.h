@@ -13,6 +13,7 @@
 struct document_fields {
   table_slot table;
   int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
+  int owed_posting, paid_posting;  // the last lines of its journal record that it names
 };
 
 const document_fields* fields_of(const record_buffer* document);  // null: it moves no goods

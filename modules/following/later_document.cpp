@@ -78,7 +78,6 @@ static bool is_period_over(const record_buffer* journal) {
 bool later_document::stands() const {
   const bool is_refiled = corrected.screen && !corrected.unvoiding && stored.address == corrected.address;
   if (!stored.journal || (is_void(stored.journal.get()) && !is_refiled)) return false;
-  if (is_period_over(stored.journal.get())) return false;
   if (at.table != T_JN) return true;
   if (number_in(its.document, jn::text::reversing_date)) return false;
   return std::ranges::none_of(invoices_billing(its.document), [&](mlDMA invoice) {
@@ -153,8 +152,8 @@ amount later_document::worth_when_sold(int line) const {
   for (int sold = occ_count_values(sale, at.item); sold; --sold) {
     const int posting = posting_in(sale, at.stock_posting, sold);
     if (!posting || occ_value(sale, nv::value::billed, sold) || !sells_them(sold)) continue;
-    cost += dearer_since(b.database, text_in(sale, at.taken, sold)) -
-            number_in(journal.get(), tj::text::amount, posting);
+    cost += dearer_since(b.database, text_in(sale, at.taken, sold)) +
+            cost_when_sold(sale, sold, -number_in(journal.get(), tj::text::amount, posting));
     count += shipped_quantity(shipped, ordered, sold);
   }
   if (!count) return postings.worth(line);
@@ -178,7 +177,7 @@ amount later_document::worth_brought(int line) {
   for (int n = 1; n <= its.count(); ++n) {
     if (its.item(n) != its.item(line)) continue;
     if (its.quantity(n) < 0) {
-      gone.sum -= postings.worth(n);
+      gone.sum -= worths[n];
       gone.whole -= its.quantity(n);
     } else if (n < line) {
       brought_above += its.quantity(n);
@@ -312,17 +311,17 @@ bool later_document::move_again() {
     const std::optional<amount> named = named_worth(line);
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken);
-    amount more = named.value_or(scaled_product(its.quantity(line), unit_cost, units_in_cent)) - before;
-    const bool keeps_worth =
-        its.quantity(line) < 0 && its.has_typed_worth(line);  // whatever the goods have cost
-    if (keeps_worth) more = 0;
+    const bool goes = its.quantity(line) < 0, keeps_worth = goes && its.has_typed_worth(line);
+    const amount worth = named.value_or(scaled_product(its.quantity(line), unit_cost, units_in_cent));
+    worths[line] = keeps_worth ? before : worth;  // whatever the goods have cost
+    const amount posted = postings.are_closed() ? before : worths[line];
     // An entry's value may be another than that of its goods. So may a set's: a service in it has a cost, but
     // was never in the stock.
     const bool is_set = at.table == T_INVOICE && get::is_of_set(get::removal_in(taken), item);
-    if (keeps_worth || is_set || (at.table == T_JN && its.quantity(line) < 0))
-      beside_costs.sell_at(taken, -before - more);
+    if (keeps_worth || is_set || (at.table == T_JN && goes)) beside_costs.sell_at(taken, -worths[line]);
+    beside_costs.add(item, taken, worths[line] - posted);
     if (at.table == T_JN && its.quantity(line) > 0) costs[item] = unit_cost;
-    postings.change(line, more, taken);
+    postings.change(line, posted - before, taken);
   }
   for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);

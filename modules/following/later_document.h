@@ -52,6 +52,7 @@ class later_document {
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods, also the components of kits
   std::map<mlDMA, amount> costs = {};
+  std::map<int, amount> worths = {};       // by line, of the goods that it has moved again
   std::map<int, amount> shown_costs = {};  // by line, of a sale that is short
   beside_cost beside_costs = {};
 };

@@ -11,7 +11,13 @@
 #include "tables/tj.h"
 
 line_postings::line_postings(const document_block& of, filing& f, const stored_lines& all)
-    : b(of), stored(f), lines(all), at(all.at), made(f.journal ? made_of_others() : 0) {}
+    : b(of),
+      stored(f),
+      lines(all),
+      at(all.at),
+      made(f.journal ? made_of_others() : 0),
+      date(day_in(f.journal.get(), tj::fixed::date)),
+      day(day_of_correction(date)) {}
 
 int line_postings::to_stock(int line) const { return static_cast<int>(lines.stock_postings.number(line)); }
 
@@ -53,6 +59,14 @@ composite_account line_postings::account(int posting) const {
   return posted_account(stored.journal.get(), posting);
 }
 
+int line_postings::last_named() const {
+  const auto last = [&](int field) { return column(lines.document, field).number(1); };
+  amount posting = std::max(last(at.owed_posting), last(at.paid_posting));
+  for (int line = lines.stock_postings.lines(); line; --line)
+    posting = std::max(posting, lines.stock_postings.number(line));
+  return static_cast<int>(posting);
+}
+
 void line_postings::change(int line, amount more, const std::string& taken) {
   if (more) {
     post(to_stock(line), more);
@@ -80,8 +94,7 @@ mlDMA line_postings::department_of(int line) const {
   const auto has_share = [&](int n) {
     return occ_value(stored.journal.get(), tj::value::centre_1, n) == centre;
   };
-  auto n = static_cast<int>(
-      std::max(number_in(r, nv::text::account_posting), number_in(r, nv::text::cash_posting)));
+  int n = last_named();
   const int last = occ_count(stored.journal.get(), tj::text::amount);
   while (++n <= last && !has_share(n)) continue;
   return n <= last ? centre : 0;
@@ -126,21 +139,37 @@ void line_postings::put_taken(int line, const std::string& now) {
   occ_put_text2(stored.record.get(), at.taken, line, now.c_str());
 }
 
+// Behind the lines that the document names, one for each account has what was corrected, however often.
+void line_postings::add_behind_named() {
+  record_buffer* const journal = stored.journal.get();
+  const int last = last_named();
+  const std::vector<posting_line> behind = postings_in(journal, last + 1);
+  for (const posting_line& line : entry.lines) {
+    const auto same = std::ranges::find_if(behind, [&](auto& other) { return stands_there(line, other); });
+    const int posting = same != behind.end() ? last + 1 + static_cast<int>(same - behind.begin())
+                                             : occ_count(journal, tj::text::amount) + 1;
+    put_number_in(journal, tj::text::amount, posting,
+                  number_in(journal, tj::text::amount, posting) + line.amount);
+    put_line_account_in(journal, tj::value::account, posting, account_of(line));
+  }
+}
+
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
 bool line_postings::write(const std::set<mlDMA>& moved) {
-  record_buffer* const journal = stored.journal.get();
-  entry.usual =
-      usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{}, journal);
-  settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
+  entry.usual = usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{},
+                            stored.journal.get());
+  settle_stored(b, stored.record.get(), at.settled, date, moved, entry);
+  sum_up(entry.lines);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
-  int posting = occ_count(journal, tj::text::amount);
-  for (const posting_line& line : entry.lines) {
-    const composite_account a = account_of(line);
-    put_number_in(journal, tj::text::amount, ++posting, line.amount);
-    put_line_account_in(journal, tj::value::account, posting, a);
+  if (are_closed()) {
+    const std::uint16_t source = head_of_entry(stored.journal.get()).source;
+    if (!entry.lines.empty() && !post_later(stored, entry, source, day)) return false;
+  } else {
+    if (!entry.lines.empty()) add_behind_named();
+    if (!tj_write(b.database, stored.journal.get())) return false;
   }
-  return tj_write(b.database, journal) && rcwrtd(b.database, stored.record) &&
+  return rcwrtd(b.database, stored.record) &&
          (at.table != T_JN ||
           renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get()));
 }

@@ -1,5 +1,7 @@
 // What a stored document has posted for the goods of its lines, and posts when these have moved once more.
 // Its postings stay, but for their amounts: what else has changed stands behind them in the journal record.
+// When its period is over, the journal record stays as it is, and the cost of sales gets the difference on
+// the day of the correction.
 #pragma once
 #include "modules/document/journal.h"
 #include "stored_lines.h"
@@ -13,6 +15,7 @@ class line_postings {
   int to_others(int line) const;          // that balances it
   amount worth(int line) const;           // in cents
 
+  bool are_closed() const { return day != date; }
   // The line has moved these goods now, and they are worth so much more.
   void change(int line, amount more, const std::string& taken);
   bool write(const std::set<mlDMA>& moved);  // false: it couldn't be written
@@ -25,12 +28,15 @@ class line_postings {
   void give_to_department(int line, amount more, std::size_t first);
   void renew_job_bill(int line);
   void put_taken(int line, const std::string& now);
+  int last_named() const;  // of the journal record's lines, by the document
+  void add_behind_named();
 
   const document_block& b;
   filing& stored;
   const stored_lines& lines;
   const document_fields& at;
   const int made;
+  const std::uint16_t date, day;  // of the document, and on which its goods' cost is corrected
   bool has_posted = false;
   journal_entry entry = {};  // what the journal record gets in addition
 };

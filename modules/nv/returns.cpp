@@ -321,7 +321,7 @@ void for_each_cost(const stored_sale& s, const use& each) {
     const int posting = posting_in(s.record, nv::text::cost_posting, line);
     if (posting && !value(nv::value::billed))
       each(sold_goods{value(nv::value::item), value(nv::value::serial), value(nv::value::lot)}, line,
-           s.sign * posted_amount(s.journal.get(), posting));
+           cost_when_sold(s.record, line, s.sign * posted_amount(s.journal.get(), posting)));
   }
 }
 }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "modules/document/records.h"
+#include "selling.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
 
@@ -50,6 +51,17 @@ amount dearer_since(int db, const std::string& taken) {
         cents += rounded_product(part.quantity, *since - part.cost, units_in_cent);
   }
   return cents;
+}
+
+amount cost_when_sold(const record_buffer* sale, int line, amount posted) {
+  const bool has_settled_later = std::strchr(occ_text(sale, nv::text::settled, 0), '@');
+  const get::removal gone = get::removal_in(has_settled_later ? text_in(sale, nv::text::taken, line) : "");
+  if (gone.empty() || has_typed_cost({sale, nv::text::kit_code}, {sale, nv::text::unit_price}, line))
+    return posted;
+  get::value worth = 0;
+  for (const get::taken_goods& goods : gone)
+    for (const get::stock_entry& part : goods.parts) worth += get::value{part.cost} * part.quantity;
+  return rounded_quotient(worth, get::cent);
 }
 
 std::string goods_of_sold(const record_buffer* sale, int line, amount entry) {

@@ -276,6 +276,14 @@ const mistakes known[] = {
       {"carry 90 RAKE", "carry 1 RAKE"},
       {"sell 20 SHOVEL, 1 RAKE", "sell 20 GLOVES, 1 RAKE"}},
      "V0 O4 U0 F4 5"},
+    // Last year's sales and changes of stock keep what they have posted, and this year bears the rest.
+    {oldest_first, {{"buy 20 RAKE 26.00", "buy 20 GLOVES 26.00"}, {"sell 110 RAKE"}}, "Y0 0"},
+    {oldest_first, {{"sell 20 RAKE", "sell 10 RAKE"}, {"buy 20 RAKE 26.00"}, {"sell 100 RAKE"}}, "Y0 0"},
+    {oldest_first,
+     {{"buy 20 RAKE 260.00", "buy 20 RAKE 26.00"}, {"sell 112 RAKE"}, {"return 4 RAKE"}},
+     "Y0 V0 U0 0"},
+    {newest_first, {{"find 90 RAKE 26.00", "find 3 RAKE 26.00"}, {"carry 60 RAKE"}}, "Y0 0"},
+    {average, {{"buy 20 RAKE 260.00", "buy 20 RAKE 24.00"}, {"sell 60 STARTER"}}, "Y0 0"},
 };
 
 // How a screen is told: "sell" and "return" are for BAKER, and so on.
@@ -352,6 +360,7 @@ struct outcomes {
 std::string correction(const document& d, const std::string& number, char deed) {
   const bool is_right = d.meant.empty();
   switch (deed) {
+    case 'Y': return "today 01022027\n";
     case 'V':
     case 'U': return undo(std::string(1, deed).c_str(), d.typed, number);
     case 'O':
@@ -367,6 +376,7 @@ struct written {
 };
 written written_by(const mistakes& m) {
   const std::string begins =
+      "today 12302026\n"
       "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n"
       "pass has a negative cost\n"
       "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";

@@ -19,12 +19,12 @@ struct purchase : invoice {
       if (record_ptr r = read_of(db, T_VB, at); text_in(r.get(), vb::text::number) == number) return r;
     return nullptr;
   }
-  // What bills have posted to the cost of sales.
-  std::map<std::uint16_t, amount> costs_by_day() const {
+  // What bills have posted to the cost of sales, or documents of another kind.
+  std::map<std::uint16_t, amount> costs_by_day(std::int64_t kind = tj::kind::purchase_invoice) const {
     std::map<std::uint16_t, amount> costs;
     for (const mlDMA at : all(T_TJ)) {
       const record_ptr journal = read_of(db, T_TJ, at);
-      if (fixed_int(journal.get(), tj::fixed::kind) != tj::kind::purchase_invoice ||
+      if (fixed_int(journal.get(), tj::fixed::kind) != kind ||
           fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
         continue;
       for (int n = occ_count(journal.get(), tj::text::amount); n; --n)

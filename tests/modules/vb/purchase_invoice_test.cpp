@@ -253,24 +253,26 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
   ASSERT_EQ(company.play(day("01052027") + again + "30.00\n" + filed), "");
   ASSERT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).size(), 1u);  // five, and none that is short
   ASSERT_EQ(company.play(day("02052027") + again + "28.00\n" + filed +
-                         "press F2\nexpect @ = Select:\npress Shift+F7\nexpect screen TJ\n"
-                         "expect DO = Purchase invoice 6001\n"
-                         "expect DL:1 = 12/15/2026\nexpect DL:3 = 01/05/2027\nexpect DR:3 = 25.00\n"
-                         "expect DL:5 = 02/05/2027\nexpect CR:5 = 10.00"),
+                         "open NV\npress F2\nexpect @ = Select:\npress Shift+F7\nexpect screen TJ\n"
+                         "expect DL:5 = 12/15/2026\nexpect DL:6 = 01/05/2027\nexpect DR:6 = 25.00\n"
+                         "expect DL:8 = 02/05/2027\nexpect CR:8 = 10.00"),
             "");
-  const std::map<std::uint16_t, amount> costs{{date_text_to_day("01052027"), 25'00},
-                                              {date_text_to_day("02052027"), -10'00}};
-  EXPECT_EQ(costs_by_day(), costs);
   ASSERT_EQ(company.play(day("02062027") + "press F2\n" + undone("V") + "expect @ = Add:"), "");
-  EXPECT_EQ(worth("RAKE"), -125'00);
+  EXPECT_EQ(worth("RAKE"), -5 * 12'00);  // as if the bill had never come
   ASSERT_EQ(company.play(day("02072027") + "press F2\n" + undone("U") + "expect @ = Add:"), "");
-  EXPECT_EQ(costs_by_day(), costs);
-  EXPECT_EQ(worth("RAKE"), 5 * 28'00);
+  const std::map<std::uint16_t, amount> costs{{date_text_to_day("12152026"), 100 * 12'00 + 5 * 25'00},
+                                              {date_text_to_day("01052027"), 5 * 5'00},
+                                              {date_text_to_day("02052027"), -5 * 2'00},
+                                              {date_text_to_day("02062027"), -5 * 16'00},
+                                              {date_text_to_day("02072027"), 5 * 16'00}};
+  EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
   for (const char* date : {"01032027", "12152026"})  // the first by mistake
     ASSERT_EQ(
         company.play(day("02082027") + "press F2\nexpect @ = Select:\ngo DT\nenter " + date + "\n" + filed),
         "");
-  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{date_text_to_day("01032027"), 15'00}}));
+  EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
+  EXPECT_TRUE(costs_by_day().empty());
+  EXPECT_EQ(worth("RAKE"), 5 * 28'00);
 }
 
 // The books are those of goods that came first, whatever the sale was booked at.
