@@ -66,8 +66,7 @@ struct blend_block : any_sheet {
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   selected_mix selected;
   made_lots made;
-  bool keeps_shares;      // of the next blend, too
-  bool last_was_a_share;  // the field that was typed last
+  bool keeps_shares;  // of the next blend, too
 };
 inline blend_block& blend_of(document_block& b) { return static_cast<blend_block&>(b); }
 inline const blend_block& blend_of(const document_block& b) { return static_cast<const blend_block&>(b); }

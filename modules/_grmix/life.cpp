@@ -154,7 +154,6 @@ void part_work(const blend_block& m) {
 void blanked(document_block& b) {
   blend_block& m = blend_of(b);
   m.item_refused = m.account_refused = {};
-  m.last_was_a_share = false;
   m.begun_by = m.begun_like = m.last_order = 0;
   m.is_begun = false;
   m.typed_over = {};

@@ -137,10 +137,12 @@ void fill_finished(const blend_block& m) {
 }
 
 // Quantities give way to the first share that is typed, and come back when that was a mistake and is emptied.
-void give_way_to_shares(const blend_block& m) {
+// The one beside it stays.
+void give_way_to_shares(const blend_block& m, int line) {
   if (has_typed(m, m.from.share)) return;
   for (const blend_side* at : {&m.from, &m.to})
-    for (int n = at->quantity.lines(); n; --n) set_aside(at->quantity, n);
+    for (int n = at->quantity.lines(); n; --n)
+      if (at != &m.from || n != line) set_aside(at->quantity, n);
 }
 
 void take_quantities_back(const blend_block& m) {
@@ -155,10 +157,10 @@ void take_quantities_back(const blend_block& m) {
   renew_blend(m);
 }
 
-// The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
-// are typed the blend stays as large as it is, and so it does for a component that has no quantity yet. Where
-// only the finished quantity was told, they say what goes into that.
-void follow_share(blend_block& m, int line) {
+// The first share that is typed tells how large the blend is: its line keeps the quantity, also when the
+// share is put right. For all others the blend stays as large as it is. Where only the finished quantity was
+// told, they say what goes into that.
+void follow_share(const blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (m.from.share.empty(line) && !has_typed(m, m.from.share)) return take_quantities_back(m);
@@ -167,11 +169,13 @@ void follow_share(blend_block& m, int line) {
     fill_finished(m);
     return renew_blend(m);
   }
-  const bool is_first = !m.last_was_a_share && parts[at].quantity != 0;
+  const field quantity = m.from.quantity;
+  const bool was_first = is_typed(quantity, line) && !has_given_way(quantity, line),
+             is_first = parts[at].quantity != 0 && (was_first || !has_typed(m, m.from.share));
   const double as_before = is_first ? 0 : pounds_of_whole(parts, at),
                pounds = as_before != 0 ? as_before : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
-  give_way_to_shares(m);
+  give_way_to_shares(m, line);
   fill_by_shares(parts, pounds, as_before != 0 ? -1 : line - 1);
   put_quantities(m, parts);
   forget_finished_quantity(m);
@@ -410,7 +414,6 @@ int line_field() {
   } else if (is_component || forgets_cost) {  // hard seed, a cost, a place
     renew_blend(m, current == m.from.hard ? finding::all : finding::all_but_tests);
   }
-  m.last_was_a_share = is_share;
   return 0;
 }
 

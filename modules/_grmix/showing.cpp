@@ -57,7 +57,6 @@ std::string show_blend(document_block& b) {
   const record_buffer* const sheet = m.working_record;
   tell_missing_entry(m);
   m.item_refused = m.account_refused = {};
-  m.last_was_a_share = false;
   m.begun_by = m.at.bill.link();
   m.last_order = m.at.order.link();
   m.multiplied_by = m.at.acres.quantity();

@@ -698,6 +698,16 @@ TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
             "");
 }
 
+// 70 pounds are 60 % of it: so they stay when a share is put right later, or the other one.
+TEST_F(blender, keeps_the_quantity_that_was_told_beside_a_share) {
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\nenter BRM40.B7 | "
+                         "70\ngo IF:2\nenter INDIAN.G1\n"
+                         "go PF:1\nenter 60\ngo PF:2\nenter 25\ngo IT:1\nenter PLOT1.P1\ngo PF:2\nenter 40\n"
+                         "expect QF:1 = 70\nexpect QF:2 = 46.6667\ngo IT:1\ngo PF:1\nenter 50\n"
+                         "expect QF:1 = 70\nexpect QF:2 = 56\n"),
+            "");
+}
+
 // Shares and the finished quantity alone tell what goes in, whichever comes first. A slip isn't a loss.
 TEST_F(blender, takes_the_right_quantity_in_place_of_a_slip) {
   EXPECT_EQ(company.play("pass Quantity on Hand\nopen BLEND\ngo IF:1\nenter ALF301.A26\ngo PF:1\nenter 60\n"
