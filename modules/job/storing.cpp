@@ -131,5 +131,8 @@ bool confirm_delete(document_block& base) {
 }
 
 bool unpost_job(filing& f, undo why) {
-  return why == undo::refile || unlink_tree(f, job_of(f.notes).deletes_sub_jobs);
+  const job_block& b = job_of(f.notes);
+  if (why == undo::refile) return true;
+  const job_owners before = owners_in_tree(b, 0);  // sub-jobs that stay have their own customers again
+  return unlink_tree(f, b.deletes_sub_jobs) && price_for_owners(f, before);
 }

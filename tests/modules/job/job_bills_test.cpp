@@ -164,15 +164,20 @@ TEST_F(jobs, bill_goods_at_the_prices_of_the_right_customer) {
       "");
 }
 
-// The roof was begun for nobody, and is named under the barn of Twin Oaks later.
+// The roof was begun for Baker, and is named under the barn of Twin Oaks until somebody deletes that.
 TEST_F(jobs, bill_goods_at_the_prices_of_their_master_s_customer) {
   const std::string filed = "press F10\nexpect @ = Add:\n";
-  EXPECT_EQ(company.play(open_job + "enter J1 | Barn | OAKS\n" + filed + "enter J2 | Roof\n" +
-                         "click Estimate\nenter 1 | RAKE\nexpect UP:1 = 20.00\n" + filed +
-                         "open INVJOB\nenter 4 | RAKE | +J2\nclick Billing\nexpect JAM:1 = 80.00\n" + filed +
-                         open_job + job("J1") + "go SJ:1\nenter J2\n" + filed +
-                         "open INVJOB\npress F2\nexpect @ = Select:\nclick Billing\nexpect JAM:1 = 72.00\n" +
-                         open_job + job("J2") + "click Estimate\nexpect UP:1 = 18.00\n"),
+  EXPECT_EQ(company.play(
+                open_job + "enter J1 | Barn | OAKS\n" + filed + "enter J2 | Roof\ngo OW\nenter BAKER\n" +
+                "click Estimate\nenter 1 | RAKE\nexpect UP:1 = 20.00\n" + filed +
+                "open INVJOB\nenter 4 | RAKE | +J2\nclick Billing\nexpect JAM:1 = 80.00\n" + filed +
+                open_job + job("J1") + "go SJ:1\nenter J2\n" + filed +
+                "open INVJOB\npress F2\nexpect @ = Select:\nclick Billing\nexpect JAM:1 = 72.00\n" +
+                open_job + job("J2") + "click Estimate\nexpect UP:1 = 18.00\n" + "press F9\n" + open_job +
+                job("J1") + "press F8\n" + told("Delete anyway", "Y") + told("Delete all sub-jobs too", "N") +
+                told("Continue deleting", "Y") + "expect @ = Add:\n" + job("J2") +
+                "expect OW = BAKER\nclick Estimate\nexpect UP:1 = 20.00\n" +
+                "open INVJOB\npress F2\nexpect @ = Select:\nclick Billing\nexpect JAM:1 = 80.00\n"),
             "");
 }
 
