@@ -168,7 +168,7 @@ paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
   check.check_day = in(at.check_date).day();
   check.period_end = in(at.period_end).day();
   check.number = in(at.number).text();
-  check.state = in(at.state).text();
+  check.state = taxing_state(b.rules, in(at.state).text());
   check.department = in(at.department).text();
   check.job = in(at.job).text();
   check.memo = in(at.memo).text();

@@ -62,8 +62,8 @@ void tax_as_of_today(py_block& b) {
     if (!line.wage_code.empty()) line.account = {};
   put_check(b, check);
   // He may have moved, or the original may have been for work in another state.
-  const std::string own = text_in(employee.get(), emp::text::state);
-  if (!check.state.empty() && !own.empty() && check.state != own)
+  const std::string own = taxing_state(b.rules, text_in(employee.get(), emp::text::state));
+  if (check.state != own)
     show_alert(alert::plain, ("The copy is taxed for " + check.state + ", as its original was.\r" +
                               "The employee's record says " + own + ".")
                                  .c_str());

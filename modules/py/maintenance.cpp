@@ -24,7 +24,7 @@ static void tell_open_taxes(int db, int year) {
   const std::string taxes = taxes_open_after(db, year);
   if (taxes.empty()) return;
   const std::string told = "By the limits of " + std::to_string(year) + ", taxes are still open:\r" + taxes +
-                           "Let the amounts of the last paycheck of that year be recomputed, and file it.";
+                           "Let the amounts of these paychecks be recomputed, and file them.";
   show_alert(alert::plain, told.c_str());
 }
 

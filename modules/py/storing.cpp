@@ -181,10 +181,11 @@ void tell_limits_reached_since(py_block& b) {
     show_alert(alert::plain, ("With this check, there is more than the limit for " + over +
                               ".\rLower that line when the check stands again.")
                                  .c_str());
-  const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
-  if (taxes.empty()) return;
+  std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
   const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, true);
-  const bool is_settled = open.for_good.empty() && taxes == open.all;
+  if (taxes.empty()) taxes = open.for_good;
+  if (taxes.empty()) return;
+  const bool is_settled = open.for_good.empty() && open.all.find(taxes) != open.all.npos;
   if (!is_settled) b.settles_year = b.doc_address;
   show_alert(alert::plain,
              ("Other paychecks have counted toward the year's limits since: " + taxes + ".\r" +
@@ -202,7 +203,7 @@ bool counts_elsewhere(const py_block& b, const paycheck& check) {
 void tell_limits_counted_on_it(py_block& b) {
   const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, false);
   if (open.all.empty()) return;
-  if (!open.for_good.empty()) b.settles_year = last_check_beside(b.database, b.working_record);
+  if (!open.for_good.empty()) b.settles_year = check_that_settles(b.database, b.working_record, open);
   const std::string way_out = b.settles_year
                                   ? "Another paycheck of " + year_of(b) +
                                         " comes up next. Let its amounts be recomputed, and file it."
@@ -262,17 +263,17 @@ void tell_limits_still_open(py_block& b) {
   const std::uint16_t day = day_in(filed.get(), py::fixed::check_date);
   if (!filed || b.settles_year) return;
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(filed.get(), py::value::journal, 1));
-  const std::string taxes = taxes_left_open(b.database, b.rules, filed.get(), journal.get(), true).for_good;
-  if (taxes.empty()) return;
+  const open_taxes open = taxes_left_open(b.database, b.rules, filed.get(), journal.get(), true);
+  if (open.for_good.empty()) return;
   const bool came_up = head_of(filed.get())->address == std::exchange(b.came_up, 0);
-  b.settles_year =
-      came_up ? check_before_it(b.database, filed.get()) : last_check_beside(b.database, filed.get());
+  b.settles_year = check_that_settles(b.database, filed.get(), open, came_up);
   std::string way_out =
       "Another paycheck of that year comes up next. Let its amounts be recomputed, and file it.";
   if (b.changed)  // a copy is on the screen
     way_out = "Let the amounts of another paycheck of that year be recomputed, and file it.";
   if (!b.settles_year) way_out = "Type them on one of the employee's paychecks of that year.";
-  const std::string told = "By the limits of " + year_of(day) + ", taxes are still open: " + taxes + ".\r";
+  const std::string told =
+      "By the limits of " + year_of(day) + ", taxes are still open: " + open.for_good + ".\r";
   show_alert(alert::plain, (told + way_out).c_str());
 }
 

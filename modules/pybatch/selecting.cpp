@@ -47,9 +47,7 @@ bool selection::is_wanted(const record_buffer* employee) {
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   if (own_only && !user_may_access(head_of(employee)->address)) return false;
   if (has_left(employee, day)) return false;
-  const std::string lives_in = text_in(employee, text::state);
-  if (!state.empty() &&
-      !same_text(lives_in.empty() ? company_text(b, defaults::settings::state) : lives_in, state))
+  if (!state.empty() && !same_text(taxing_state(b.rules, text_in(employee, text::state)), state))
     return false;
   if (!period.empty() && !same_text(std::string(1, pay_period_of(b.rules, employee)), period)) return false;
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;

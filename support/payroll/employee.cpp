@@ -313,7 +313,7 @@ std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules
 void begin_paycheck(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
   const int db = employee->database;
   check.name = occ_value(employee, emp::value::name, 1);
-  check.state = text_in(employee, emp::text::state);
+  check.state = taxing_state(rules, text_in(employee, emp::text::state));
   check.department = text_in(employee, emp::text::department);
   check.job = text_in(employee, emp::text::default_job);
   check.period = pay_period_of(rules, employee);

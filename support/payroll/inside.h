@@ -74,9 +74,10 @@ void add_leaving(added_amounts&, const record_buffer* employee, std::uint16_t da
 bool is_federal(int tax);
 std::string limit_of(const paycheck&, int tax);  // "5", "8IA": each state has limits of its own
 constexpr char within_limit[] = "W";             // before that
-inline constexpr std::array limited_taxes{FC, ME, FC3, SD, SU, OT1, OT2};
+inline constexpr std::array limited_taxes{FC, ME, FC3, SD, SU, OT1, OT2, LI};
 amount beyond_limit(const record_buffer* employee, const std::string& limit);
 amount wages_of_year(const record_buffer* employee, int tax);  // that its limit goes by
+std::set<std::string> states_of_year(const record_buffer* employee);  // that have taxed his checks
 void tell_other_states(tax_request&, const record_buffer* employee, const std::string& state, int tax);
 added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);

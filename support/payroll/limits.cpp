@@ -36,26 +36,22 @@ std::string lines_over_limit(int db, const paycheck& check, const record_buffer*
   return lines_over_limit(employee.get(), added_by(check));
 }
 
-// The employee's last other check of that year, or the last one before the stored check. Only checks of the
-// same state settle what its limits have left, so those come first.
-static mlDMA other_of_year(int db, const record_buffer* stored, bool before_it) {
+bool settles(const record_buffer* check, const open_taxes& open) {
+  return open.settled_in.empty() || open.settled_in.contains(text_in(check, py::text::state));
+}
+
+mlDMA check_that_settles(int db, const record_buffer* stored, const open_taxes& open, bool before_it) {
   const int year = year_of(static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date)));
   const auto last_day = static_cast<std::uint16_t>(first_day(year + 1) - 1);
   index_cursor checks(db, py::table, py::index::employee);
-  mlDMA of_other_state = 0;
   bool counts = !before_it;
   for (mlDMA at = checks.is(occ_value(stored, py::value::employee, 1)).is(0).from(last_day).last(); at;
        at = checks.previous()) {
     const record_ptr check(rcred(db, at));
     if (year_of(static_cast<std::uint16_t>(fixed_int(check.get(), py::fixed::check_date))) != year) break;
     const bool is_itself = at == head_of(stored)->address;
-    if (counts && !is_itself && text_in(check.get(), py::text::state) == text_in(stored, py::text::state))
-      return at;
-    if (counts && !is_itself && !of_other_state) of_other_state = at;
+    if (counts && !is_itself && settles(check.get(), open)) return at;
     counts |= is_itself;
   }
-  return of_other_state;
+  return 0;
 }
-
-mlDMA last_check_beside(int db, const record_buffer* stored) { return other_of_year(db, stored, false); }
-mlDMA check_before_it(int db, const record_buffer* stored) { return other_of_year(db, stored, true); }

@@ -35,6 +35,7 @@
 #pragma once
 #include <array>
 #include <bitset>
+#include <set>
 
 #include "fixed_amount.h"
 #include "record/record.h"
@@ -181,6 +182,8 @@ std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_d
 std::uint32_t exemptions_then(const record_buffer* stored);     // those, when the check was filed
 // Likewise; where an older check doesn't tell them, or there is none, as they are now.
 std::uint32_t exemptions_for(const record_buffer* stored, const record_buffer* employee);
+// The state that a record or a check tells, or where it tells none, the company's.
+std::string taxing_state(const pay_rules&, const std::string& told);
 // How often he is paid: emp::text::pay_period, or where his record doesn't tell, as most employees are.
 char pay_period_of(const pay_rules&, const record_buffer* employee);
 
@@ -287,14 +290,15 @@ std::string lines_over_limit(int db, const paycheck&, const record_buffer* store
 struct open_taxes {
   std::string all,
       for_good;  // of these there is no next check: the year is over, or he works in another state
+  std::set<std::string> settled_in;  // the latter, by checks of these states; none: by any
 };
+bool settles(const record_buffer* check, const open_taxes&);
 open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* stored,
                            const record_buffer* journal, bool stands);
 std::string taxes_settled_by(const paycheck&, const pay_rules&);
-// Then his last other check of that year, or 0, is to be put right; one of the same state, where there is
-// any. It may be too small to settle all: then the one before it, too.
-mlDMA last_check_beside(int db, const record_buffer* stored);
-mlDMA check_before_it(int db, const record_buffer* stored);
+// Then his last other check of that year, or 0, is to be put right. It may be too small to settle all: then
+// the one before it, too.
+mlDMA check_that_settles(int db, const record_buffer* stored, const open_taxes&, bool before_it = false);
 
 // What the formulas of tax tables ask of the check that the calling thread is computing: both modules export
 // them under names of their own.
@@ -342,8 +346,8 @@ bool payroll_year_is_current(int db);
 // Makes all employees' totals anew from the year's checks that stand; balances of leave stay. It is one
 // change.
 bool repost_payroll(int db, int year);
-// "", or what the limits of a year that is over have left open, a line for each employee: "DANA: Medicare".
-// His last checks were put right, and there was no next one.
+// "", or what the limits of a year that is over have left open, a line for each employee, and the check that
+// settles it: "DANA: Medicare, paycheck 9012". His last checks were put right, and there was no next one.
 std::string taxes_open_after(int db, int year);
 
 // For `kelmar --check` and `--mend`.

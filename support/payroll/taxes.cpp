@@ -77,12 +77,12 @@ amount gross_of_year(const record_buffer* employee) {
          fixed_int(employee, total::reimbursements);
 }
 
-static std::string or_companys(const std::string& state, const pay_rules& rules) {
-  return state.empty() ? text_in(rules.company, defaults::text::settings, defaults::settings::state) : state;
+std::string taxing_state(const pay_rules& rules, const std::string& told) {
+  return told.empty() ? text_in(rules.company, defaults::text::settings, defaults::settings::state) : told;
 }
 
 tax_tables tables_for(const paycheck& check, const pay_rules& rules, int db) {
-  return load_tax_tables(db, or_companys(check.state, rules).c_str());
+  return load_tax_tables(db, taxing_state(rules, check.state).c_str());
 }
 
 static bool year_is_over(const paycheck& check, const pay_rules& rules) {
@@ -94,7 +94,7 @@ static bool year_is_over(const paycheck& check, const pay_rules& rules) {
 // No later check settles what the limits leave: the year is over, or he works in another state by now.
 static bool has_no_next(const paycheck& check, const pay_rules& rules, const record_buffer* employee, int n) {
   const std::string works_in = text_in(employee, emp::text::state);
-  const bool has_moved = or_companys(works_in, rules) != or_companys(check.state, rules);
+  const bool has_moved = taxing_state(rules, works_in) != taxing_state(rules, check.state);
   return year_is_over(check, rules) || (has_moved && !is_federal(n));
 }
 
@@ -202,19 +202,32 @@ std::string taxes_settled_by(const paycheck& check, const pay_rules& rules) {
 
 open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* stored,
                            const record_buffer* journal, bool stands) {
-  const paycheck check = read_paycheck(db, stored, journal);
+  paycheck check = read_paycheck(db, stored, journal);
   const record_ptr employee = employee_for_check(db, check.employee, check.check_day, stored);
   if (!employee) return {};
   if (stands) count_in(employee.get(), check);
-  const tax_tables tables = tables_for(check, rules, db);
-  const auto is_open = [&](int n) {
-    tax_request next = request_for(check, rules, employee.get(), n);
-    next.taxable = 1;
-    return is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() &&
-           settles_earlier(next.beyond, next.taxable);
-  };
-  return {tax_names(is_open),
-          tax_names([&](int n) { return has_no_next(check, rules, employee.get(), n) && is_open(n); })};
+  std::set<std::string> states = states_of_year(employee.get());
+  states.insert(check.state);
+  std::bitset<payroll_taxes> all, for_good;
+  open_taxes open;
+  for (const std::string& state : states) {
+    check.state = state;
+    const tax_tables tables = tables_for(check, rules, db);
+    for (int n = 0; n < payroll_taxes; ++n) {
+      tax_request next = request_for(check, rules, employee.get(), n);
+      next.taxable = 1;
+      const bool is_open = is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() &&
+                           settles_earlier(next.beyond, next.taxable);
+      if (!is_open) continue;
+      all.set(n);
+      if (!next.has_no_next) continue;
+      for_good.set(n);
+      if (!is_federal(n)) open.settled_in.insert(state);
+    }
+  }
+  open.all = tax_names([&](int n) { return all[n]; });
+  open.for_good = tax_names([&](int n) { return for_good[n]; });
+  return open;
 }
 
 // What formulas ask for: SLOT(n), in dollars and hours ------------------------------------------------------

@@ -374,7 +374,7 @@ bool leaves_again(int db, const record_buffer* stored, mlDMA address) {
 // For a check that is being computed ------------------------------------------------------------------------
 
 amount wages_of_year(const record_buffer* employee, int tax) {
-  constexpr std::array by_own_wages{FC, ME, FC3, SD, SU};
+  constexpr std::array by_own_wages{FC, ME, FC3, SD, SU, LI};
   const bool spares_some = std::ranges::find(by_own_wages, tax) != by_own_wages.end();
   return gross_of_year(employee) -
          (spares_some ? fixed_int(employee, payroll_tax_table[tax].exempt_total) : 0);
@@ -385,8 +385,8 @@ amount wages_of_year(const record_buffer* employee, int tax) {
 constexpr int pay_by_state = 99;
 
 namespace {
-struct state_pay {  // as text "0 245000 245000 245000 245000 IA"
-  static constexpr std::array taxes{SD, SU, OT1, OT2};
+struct state_pay {  // as text "0 245000 245000 245000 245000 245000 IA"
+  static constexpr std::array taxes{SD, SU, OT1, OT2, LI};
   bool is_later = false;  // than the check that is being computed
   std::array<amount, taxes.size()> wages{};
   std::string state;
@@ -433,16 +433,17 @@ void put_pay_by_state(record_buffer* copy, mlDMA address, std::uint16_t day, mlD
   for (const auto& [place, pay] : in_order) add_state_pay(copy, pay);
 }
 
-// By the limits that his checks of the year have counted for: "8IA" and "W8NE".
-bool has_moved(const record_buffer* employee) {
+}
+
+// By the limits that they have counted for: "8IA" and "W8NE".
+std::set<std::string> states_of_year(const record_buffer* employee) {
   std::set<std::string> states;
   for (int n = 1; n <= occ_count(employee, beyond.code); ++n) {
     const std::string limit = text_in(employee, beyond.code, n);
     const std::size_t state = limit.find_first_not_of("W0123456789");
     if (state != limit.npos) states.insert(limit.substr(state));
   }
-  return states.size() > 1;
-}
+  return states;
 }
 
 void tell_other_states(tax_request& request, const record_buffer* employee, const std::string& state,
@@ -540,7 +541,9 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   put_room_for_leave(copy.get(), read_added(latest.get()),
                      lines_of_ticket(db, occ_value(latest.get(), py::value::time_ticket, 1)),
                      leave_since(db, address, day, itself));
-  if (fixed_int(employee.get(), emp::fixed::last_check) > day || has_moved(copy.get()))
+  std::set<std::string> states = states_of_year(copy.get());
+  if (except) states.insert(text_in(except, py::text::state));
+  if (fixed_int(employee.get(), emp::fixed::last_check) > day || states.size() > 1)
     put_pay_by_state(copy.get(), address, day, itself);
   return copy;
 }

@@ -34,8 +34,12 @@ std::string taxes_open_after(int db, int year) {
     const record_ptr employee(rcred(db, address)), last = check_before(db, address, last_day, 0);
     if (!last || fixed_int(last.get(), py::fixed::check_date) < first_day(year)) continue;
     const record_ptr journal(rcred(db, occ_value(last.get(), py::value::journal, 1)));
-    const std::string taxes = taxes_left_open(db, rules, last.get(), journal.get(), true).for_good;
-    if (!taxes.empty()) all += text_in(employee.get(), emp::text::code) + ": " + taxes + "\r";
+    const open_taxes open = taxes_left_open(db, rules, last.get(), journal.get(), true);
+    if (open.for_good.empty()) continue;
+    const record_ptr other(settles(last.get(), open) ? nullptr
+                                                     : rcred(db, check_that_settles(db, last.get(), open)));
+    all += text_in(employee.get(), emp::text::code) + ": " + open.for_good + ", paycheck " +
+           text_in(other ? other.get() : last.get(), py::text::number) + "\r";
   }
   return all;
 }

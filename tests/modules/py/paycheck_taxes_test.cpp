@@ -705,7 +705,7 @@ message next paycheck of 2026 makes up for that
 answer
 close
 today 01022027
-)" + begins + R"(message DANA: Federal unemployment
+)" + begins + R"(message DANA: Federal unemployment, paycheck D102
 answer
 open PY
 press F2
@@ -718,6 +718,57 @@ expect @ = Add:
 close
 )" + begins + "expect menu")),
             "");
+}
+
+// Iowa counts 20,400.00 of Dana's wages. After her first check there was voided, she has moved away.
+TEST_F(payday, whoever_begins_a_year_is_told_which_taxes_are_open_in_a_state_that_somebody_has_left) {
+  enter_rates_of("2026");
+  std::ofstream(company.folder / "company.taxes/NE.tax") << "valid 2026-01-01 2026-12-31\nkind NV\nrate 5\n";
+  EXPECT_EQ(
+      checked(company.play(
+          "pass already paid\npass settles taxes of earlier ones\ntoday 12182026\nopen PY\nenter DANA\n" +
+          retyped("RT:1", "15,000.00") + "press F10\nexpect @ = Add:\nenter DANA\n" +
+          retyped("RT:1", "10,000.00") + R"(expect SU:2 = 54.00
+press F10
+expect @ = Add:
+press F3 F8
+message Void or delete
+answer V
+message next paycheck of 2026 makes up for that
+answer
+open EMP
+enter DANA
+click Pay
+go TAXSTATE
+press Home Shift+End
+enter NE
+press F10
+expect CODE empty
+close
+enter DANA
+press F10
+expect @ = Add:
+close
+today 01022027
+open PAYMAINT
+enter 2027
+press F10
+message totals are those of 2027
+answer
+message DANA: State unemployment, paycheck D102
+answer
+open PY
+go NO
+enter D102
+expect @ = Select:
+)" + retyped("UN:1", "80") +
+          R"(message Recompute
+answer Y
+expect SU:2 = 100.00
+press F10
+expect @ = Add:
+expect NM empty)")),
+      "");
 }
 
 TEST_F(payday, a_clerk_who_pays_can_begin_the_year) {

@@ -1,6 +1,7 @@
-// A bookkeeper pays the staff through a year, makes mistakes and puts them right, gives raises, and voids and
-// deletes checks, some of them in January. Then the employees' totals are those that follow from what they
-// have earned: the taxes of each check alone, and yearly limits from the year as a whole.
+// A bookkeeper pays the staff through a year, makes mistakes and puts them right, gives raises, sends people
+// to work in another state, and voids and deletes checks, some of them in January. Then the employees' totals
+// are those that follow from what they have earned: the taxes of each check alone, and yearly limits from the
+// year as a whole.
 //
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. A year that fails is made as
 // short as possible, and told as a script.
@@ -26,7 +27,50 @@ constexpr worker staff[] = {{"DANA", "M", 245000, 0, 5, 0},
                             {"PETRA", "S", 0, 1775}};
 constexpr int paydays = 26, quiet_ones = 2;  // the last ones settle what is left
 
-enum class deed { pay, raise, correct, take_back, remove, paydays_are_over };
+// What states take beside income tax: percent, of so much of the year's wages.
+struct levy {
+  double percent = 0;
+  amount limit = 9'999'999'99;
+};
+constexpr struct {
+  const char* name;
+  fixed_place total;
+  levy in_iowa, in_nebraska;
+} state_taxes[] = {{"state unemployment", emp::fixed::su_employer, {1, 20'400'00}, {3, 9'000'00}},
+                   {"disability", emp::fixed::sd_tax, {}, {.5, 12'000'00}},
+                   {"local tax", emp::fixed::local_tax, {1.5}, {1, 15'000'00}}};
+// On the last payday, one of January may be typed by mistake.
+constexpr char iowa[] = R"(valid 2026-01-01 2027-12-31
+kind NV
+yearly
+reduce S 13000
+reduce H 19500
+reduce M 26000
+rate 3.8
+kind SU
+rate 0 1
+limit 20400
+kind LI
+rate 1.5
+)",
+               nebraska[] = R"(valid 2026-01-01 2027-12-31
+kind NV
+yearly
+rate 5
+kind SU
+rate 0 3
+limit 9000
+kind SD
+rate 0.5
+limit 12000
+kind LI
+rate 1
+limit 15000
+)";
+constexpr const char* works_in[] = {"IA", "NE", ""};  // the last one is the firm's own: Iowa, too
+constexpr std::size_t in_nebraska = 1;
+
+enum class deed { pay, raise, move, correct, take_back, remove, paydays_are_over };
 enum class slip { none, hours, name, date, tax, filed_name, filed_date, filed_hours, slips };
 struct step {
   deed what;
@@ -40,10 +84,12 @@ struct step {
 
 struct check {
   amount pay, rate, bonus;
+  std::size_t state;
   bool stands = true;
 };
 struct earned {
   amount salary, rate;
+  std::size_t state = 0;
   std::map<int, check> checks = {};
 };
 
@@ -78,6 +124,7 @@ struct payroll_year : payday {
       for (std::size_t who = 0; who < std::size(staff); ++who) {
         const bool is_quiet = payday >= paydays - quiet_ones;
         if (!is_quiet && !roll(20)) all.push_back({deed::raise, payday, who, 0, 80 + roll(300)});
+        if (!is_quiet && !roll(20)) all.push_back({deed::move, payday, who, 0, roll(std::size(works_in))});
         step& pay = all.emplace_back(deed::pay, payday, who);
         if (staff[who].rate && !roll(3)) pay.hours = 60 + roll(40);
         if (!roll(5)) pay.bonus = 10000 * (1 + roll(80));
@@ -99,6 +146,13 @@ struct payroll_year : payday {
     return "open PY\ngo NO\nenter " + number + "\nexpect @ = Select:\n";
   }
   static constexpr const char* filed = "press F10\nexpect @ = Add:\n";
+  // Where taxes are left open for good, other checks come up, one after the other. On a blank one F10 does
+  // nothing.
+  static std::string settled() {
+    std::string all;
+    for (int n = 0; n < 9; ++n) all += "press F10\n";
+    return all + "expect NM empty\n";
+  }
 
   std::string paid(const step& s, amount salary) const {
     const worker& w = staff[s.who];
@@ -120,24 +174,26 @@ struct payroll_year : payday {
       all += "click Taxes\n" + retyped("FI:1", "333.00") +
              "go FI:1\npress Home Shift+End Delete Enter\nclick Pay\n";
     all += retyped("NO", number) + filed;
-    if (by(slip::filed_name)) all += shown + chosen(w.code) + filed;
-    if (by(slip::filed_date)) all += shown + retyped("DT", date_of(s.payday)) + filed;
-    if (by(slip::filed_hours)) all += shown + (w.rate ? hours : retyped("RT:1", dollars(salary))) + filed;
+    if (by(slip::filed_name)) all += shown + chosen(w.code) + settled();
+    if (by(slip::filed_date)) all += shown + retyped("DT", date_of(s.payday)) + settled();
+    if (by(slip::filed_hours)) all += shown + (w.rate ? hours : retyped("RT:1", dollars(salary))) + settled();
     const std::string line = std::to_string(w.free_line);
     if (s.bonus)  // it was forgotten
-      all += shown + "go RT:" + line + "\nenter " + dollars(s.bonus) + " | 7\n" + filed;
+      all += shown + "go RT:" + line + "\nenter " + dollars(s.bonus) + " | 7\n" + settled();
     return all + "close\n";
   }
 
   // One step, unless it makes no sense any more.
   std::string played(const step& s, earned& his) const {
     const worker& w = staff[s.who];
-    // Where taxes of a year that is over are left open, other checks come up. On a blank one F10 does
-    // nothing.
-    const std::string settled =
-        s.payday < paydays ? "expect @ = Add:\nclose\n" : "press F10 x9\nexpect NM empty\nclose\n";
     if (s.what == deed::paydays_are_over)
       return "open PAYMAINT\nenter 2027\npress F10\nmessage totals are those of 2027\nanswer\n";
+    if (s.what == deed::move) {
+      his.state = static_cast<std::size_t>(s.hours);
+      return std::string("open EMP\nenter ") + w.code +
+             "\nclick Pay\ngo TAXSTATE\npress Home Shift+End Delete\n" + "enter " + works_in[his.state] +
+             "\npress F10\nexpect CODE empty\nclose\n";
+    }
     if (s.what == deed::raise) {
       amount& pay = w.rate ? his.rate : his.salary;
       pay = w.rate ? 1500 + 5 * s.hours : 3000 * s.hours;
@@ -145,7 +201,8 @@ struct payroll_year : payday {
              retyped(w.rate ? "RATE" : "SALARY", dollars(pay)) + "press F10\nexpect CODE empty\nclose\n";
     }
     if (s.what == deed::pay) {
-      his.checks[s.payday] = {w.rate ? his.rate * (s.hours ? s.hours : 80) : his.salary, his.rate, s.bonus};
+      his.checks[s.payday] = {w.rate ? his.rate * (s.hours ? s.hours : 80) : his.salary, his.rate, s.bonus,
+                              his.state};
       return paid(s, his.salary);
     }
     const auto at = his.checks.find(s.check);
@@ -157,14 +214,15 @@ struct payroll_year : payday {
       if (!c.stands || pay == c.pay) return "";
       c.pay = pay;
       return shown + (w.rate ? retyped("UN:1", std::to_string(s.hours)) : retyped("RT:1", dollars(pay))) +
-             "press F10\n" + settled;
+             settled() + "close\n";
     }
     if (s.what == deed::remove) {
       his.checks.erase(at);
-      return shown + "press F8\nmessage or delete\nanswer D\n" + settled;
+      return shown + "press F8\nmessage or delete\nanswer D\n" + settled() + "close\n";
     }
     c.stands = !c.stands;
-    return shown + "press F8\nmessage or delete\nanswer " + (c.stands ? "U\n" : "V\n") + settled;
+    return shown + "press F8\nmessage or delete\nanswer " + (c.stands ? "U\n" : "V\n") + settled() +
+           "close\n";
   }
 
   // What it comes to ----------------------------------------------------------------------------------------
@@ -179,30 +237,41 @@ struct payroll_year : payday {
 
   std::string differences(const worker& w, const earned& his) {
     const int db = company.open();
-    const tax_tables tables = load_tax_tables(db, "IA");
+    const tax_tables of_iowa = load_tax_tables(db, "IA"), of_nebraska = load_tax_tables(db, "NE");
     const mlDMA address = index_cursor(db, emp::table, emp::index::code).is(w.code).first();
     const record_ptr totals = employee_for_check(db, address, date_text_to_day("12312026"));
     amount gross = 0, covered = 0, federal = 0, state = 0;
+    double levied[std::size(state_taxes)] = {};
     for (const auto& [payday, c] : his.checks) {
       if (!c.stands) continue;
       const amount pay = c.pay + c.bonus, taxed = pay - pay * w.plan_percent / 100 - w.cafeteria;
+      const bool is_away = c.state == in_nebraska;
+      const tax_tables& tables = is_away ? of_nebraska : of_iowa;
+      for (std::size_t n = 0; n < std::size(state_taxes); ++n) {
+        const levy& tax = is_away ? state_taxes[n].in_nebraska : state_taxes[n].in_iowa;
+        levied[n] += static_cast<double>(std::min(gross + pay, tax.limit) - std::min(gross, tax.limit)) *
+                     tax.percent / 100;
+      }
       gross += pay;
       covered += pay - w.cafeteria;
       federal += tax_of(tables, tax_kind::federal, taxed, totals.get());
       state += tax_of(tables, tax_kind::state, taxed, totals.get());
     }
-    const struct {
+    struct sum {
       const char* name;
       fixed_place place;
       amount wanted, tolerance;  // each check is rounded by itself
-    } all[] = {{"gross pay", emp::fixed::gross, gross, 0},
-               {"federal tax", emp::fixed::federal_tax, federal, 0},
-               {"state tax", emp::fixed::state_tax, state, 0},
-               {"Social Security", emp::fixed::fc_tax, std::min<amount>(covered, 18450000) * 62 / 1000, 20},
-               {"Medicare", emp::fixed::me_tax,
-                covered * 145 / 10000 + std::max<amount>(covered - 20000000, 0) * 9 / 1000, 20},
-               {"federal unemployment", emp::fixed::fc3, std::min<amount>(covered, 700000) * 6 / 1000, 5},
-               {"state unemployment", emp::fixed::su_employer, std::min<amount>(gross, 2040000) / 100, 10}};
+    };
+    std::vector<sum> all = {
+        {"gross pay", emp::fixed::gross, gross, 0},
+        {"federal tax", emp::fixed::federal_tax, federal, 0},
+        {"state tax", emp::fixed::state_tax, state, 0},
+        {"Social Security", emp::fixed::fc_tax, std::min<amount>(covered, 18450000) * 62 / 1000, 20},
+        {"Medicare", emp::fixed::me_tax,
+         covered * 145 / 10000 + std::max<amount>(covered - 20000000, 0) * 9 / 1000, 20},
+        {"federal unemployment", emp::fixed::fc3, std::min<amount>(covered, 700000) * 6 / 1000, 5}};
+    for (std::size_t n = 0; n < std::size(state_taxes); ++n)
+      all.push_back({state_taxes[n].name, state_taxes[n].total, std::llround(levied[n]), 20});
     std::string wrong;
     for (const auto& each : all)
       if (const amount is = fixed_int(totals.get(), each.place); std::abs(is - each.wanted) > each.tolerance)
@@ -236,17 +305,25 @@ struct payroll_year : payday {
 TEST_F(payroll_year, comes_to_what_was_earned) {
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  const std::filesystem::path rates = company.folder / "company.taxes";
+  std::ofstream(rates / "IA.tax") << iowa;
+  std::ofstream(rates / "NE.tax") << nebraska;
   std::filesystem::copy_file(company.file, as_before);
   do {
     std::vector<step> year = any_year();
     std::string told, wrong = fault_of(year, told);
     if (wrong.empty()) continue;
     const std::string fault = wrong.substr(0, wrong.find(" is "));
-    for (std::size_t n = year.size(); n--;) {
-      std::vector<step> shorter = year;
-      shorter.erase(shorter.begin() + static_cast<std::ptrdiff_t>(n));
-      if (fault_of(shorter, told).starts_with(fault)) year = shorter;
-    }
+    for (std::size_t size = year.size() / 2; size; size /= 2)
+      for (std::size_t at = 0; at < year.size();) {
+        std::vector<step> shorter = year;
+        const auto from = shorter.begin() + static_cast<std::ptrdiff_t>(at);
+        shorter.erase(from, from + static_cast<std::ptrdiff_t>(std::min(size, year.size() - at)));
+        if (fault_of(shorter, told).starts_with(fault))
+          year = shorter;
+        else
+          at += size;
+      }
     wrong = fault_of(year, told);
     FAIL() << wrong << told;
   } while (std::chrono::steady_clock::now() < end);
