@@ -21,6 +21,7 @@
 #include <unistd.h>
 
 #include <map>
+#include <utility>
 
 #include "drives.h"
 #include "locks.h"
@@ -63,6 +64,7 @@ struct shared_file {
   bool on_own_disk;
   held_ranges held;
   std::vector<byte_range> covers;  // locked for all promised ranges that lie in them
+  std::vector<std::pair<disk_file, byte_range>> refused;  // which the drive wouldn't unlock
   std::atomic<std::uint32_t> releases;
   disk_file alone;                    // the handle that has locked all of the file, else no_file
   std::atomic<std::uint32_t> period;  // of sole use, 0: others may have the file open
@@ -96,11 +98,11 @@ bool system_lock(disk_file f, short type, byte_range r) {
   return result == 0;
 }
 
-// What the drive refuses to unlock is free for this process, and for the others when the handle is closed.
-bool unlock(disk_file f, byte_range r) {
-  const bool done = system_lock(f, F_UNLCK, r);
-  if (!done) handles[f].keeps_ranges = true;
-  return done;
+// What the drive refuses to unlock is free for this process. keeps_ranges asks again for the others.
+void unlock(shared_file& s, disk_file f, byte_range r) {
+  if (system_lock(f, F_UNLCK, r)) return;
+  s.refused.emplace_back(f, r);
+  handles[f].keeps_ranges = true;
 }
 
 // The files of this process -------------------------------------------------------------------------------
@@ -155,10 +157,10 @@ void unlock_around_tasks(shared_file& s, disk_file f, byte_range r) {
   std::uint64_t free_from = r.from;
   for (const auto& [from, h] : s.held) {
     if (h.state != held_range::locked || h.to < free_from || from > r.to) continue;
-    if (from > free_from) unlock(f, {free_from, from - 1});
+    if (from > free_from) unlock(s, f, {free_from, from - 1});
     free_from = h.to + 1;
   }
-  if (free_from <= r.to) unlock(f, {free_from, r.to});
+  if (free_from <= r.to) unlock(s, f, {free_from, r.to});
 }
 
 // Lets others in.
@@ -306,18 +308,17 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
   shared_file* s = file_of(f);
   if (!s || !length) return false;
   const byte_range r = range_at(at, length);
-  bool released;
   {
     lock_scope hold(s->guard);
     const auto h = s->held.find(r.from);
     if (h == s->held.end() || h->second.to != r.to || h->second.by != f) return false;
     if (h->second.state != held_range::locked) return true;
-    released = s->alone != no_file || unlock(f, r);
+    if (s->alone == no_file) unlock(*s, f, r);
     s->held.erase(h);
     ++s->releases;
   }
   wake(&s->releases);
-  return released;
+  return true;
 }
 
 void forget_ranges(disk_file f) {
@@ -336,14 +337,24 @@ void forget_ranges(disk_file f) {
       return true;
     });
     s->covers.clear();
+    std::erase_if(s->refused, [&](auto& r) { return r.first == f; });
     --s->handles;
     ++s->releases;
   }
   wake(&s->releases);
 }
 
+// A client may have forgotten what the server still holds for it: it gets that once more first.
 bool keeps_ranges(disk_file f) {
-  return static_cast<unsigned>(f) < std::size(handles) && handles[f].keeps_ranges;
+  if (static_cast<unsigned>(f) >= std::size(handles) || !handles[f].keeps_ranges.exchange(false))
+    return false;
+  shared_file& s = *file_of(f);
+  lock_scope hold(s.guard);
+  for (const auto& [by, r] : std::exchange(s.refused, {})) {
+    system_lock(by, F_WRLCK, r);
+    unlock_around_tasks(s, by, r);
+  }
+  return handles[f].keeps_ranges;
 }
 
 // Promises -------------------------------------------------------------------------------------------------

@@ -14,6 +14,7 @@
 #include "databases.h"
 #include "give_record.h"
 #include "global_record.h"
+#include "pages.h"
 #include "platform/drives.h"
 #include "slotio/slotio.h"
 
@@ -74,7 +75,9 @@ outcome take_range(int db, byte_range r, int ms) {
   const std::uint32_t opening = reopenings[db];
   if (lock_range(file_of(db), r.at, r.length, ms)) return outcome::taken;
   const bool held = errno == 0 || errno == EAGAIN || errno == EACCES || errno == ETIMEDOUT || errno == EINTR;
-  return held || opening != reopenings[db] ? outcome::held_elsewhere : outcome::failed;
+  if (held || opening != reopenings[db]) return outcome::held_elsewhere;
+  if (change_of(db)) store_of(db)->failed = true;  // the change is made again
+  return outcome::failed;
 }
 
 // A network may break several times. Each time its user waits for the drive.
@@ -231,7 +234,7 @@ bool end_lock(held_lock* h) {
     locks.ended.emplace_back(ended.db, ended.key);
     note_lock_change();
   }
-  return ended.taken_over || release_unneeded(ended.db, ended.key);
+  return ended.taken_over || ended.lost || release_unneeded(ended.db, ended.key);
 }
 
 void complain(outcome why, std::uint64_t key) {
@@ -443,6 +446,17 @@ static bool claim(int db, std::uint64_t key, bool writes) {
   return !by;
 }
 
+// Whoever has the range of a lost lock may be editing the record, or only making a change, which covers more
+// records than it needs (platform/drives.h). None runs beside ours: it's taken again now, or a colleague's.
+static void regain(int db, std::uint64_t key) {
+  const outcome got = take_range(db, range_of(key), 0);
+  for (held_lock& h : locks) {
+    if (h.db != db || h.key != key || !h.lost) continue;
+    h.lost = got != outcome::taken;
+    if (got == outcome::held_elsewhere) h.taken_over = colleague;
+  }
+}
+
 // When the network fails, the server ends all locks. A record that a colleague has changed before the file
 // was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own. What
 // was read without a copy was read just now, within the change that writes it.
@@ -454,6 +468,8 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   };
   {
     lock_scope hold(locks.guard);
+    const held_lock* const h = find_own(db, key, current_pws());
+    if (h && h->lost && !h->taken_over && holds_lock_for_change(db)) regain(db, key);
     if (!doubtful()) return;
   }
   const record_ptr now(key < first_position ? rcone(db, static_cast<int>((key - single_record_key(0)) / 2))
@@ -471,7 +487,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
 
 bool is_out_of_date(const record_buffer* r) {
   const int db = r->database;
-  if (!holds_lock(r) || !reopenings[db]) return false;
+  if (!holds_lock(r)) return false;
   const std::uint64_t key = lock_key(*head_of(r));
   settle_doubt(db, key, r);
   lock_scope hold(locks.guard);
@@ -583,12 +599,11 @@ void release_given_back(joint_change& joint) {
   for (const std::uint64_t key : std::exchange(joint.given_back, {})) unlock_range(f, lock_position + key, 1);
   if (!std::exchange(joint.promised, false)) return;
   {
-    // Only those of a change that was undone are still promised. What another station has locked meanwhile
-    // may no longer be written.
+    // Only those of a change that was undone are still promised.
     lock_scope hold(locks.guard);
     for (held_lock& h : locks)
       if (h.db == joint.db && !h.taken_over && !keep_promise(f, lock_position + h.key))
-        h.taken_over = colleague;
+        h.lost = h.doubtful = true;
   }
   end_promises(f);
 }
@@ -661,16 +676,11 @@ void forget_locks(int db) {
   whole[db].ranges.clear();
 }
 
-// A record that another station has locked meanwhile is no longer what its reader has: he may not write it. A
-// change of theirs covers more records than it needs (platform/drives.h), so none may run for that moment.
 bool move_locks(int db, disk_file fresh) {
-  constexpr int longest_change_ms = 1000;
   lock_scope hold(locks.guard);
   ++reopenings[db];
   changer[db] = 0;
   disk_close(std::exchange(global.slots[db].file, fresh));
-  const bool alone =
-      !whole[db].owner && take_range(db, range_of(change_key), longest_change_ms) == outcome::taken;
   bool all = true;
   for (byte_range r : whole[db].ranges) all &= try_lock_range(fresh, r.at, r.length);
   std::map<std::uint64_t, outcome> got{{whole_database, outcome::taken}};  // tasks may share a key
@@ -678,11 +688,8 @@ bool move_locks(int db, disk_file fresh) {
     if (h.db != db || h.taken_over) continue;
     if (!got.contains(h.key)) got[h.key] = take_range(db, range_of(h.key), 0);
     h.doubtful = true;
-    if (got[h.key] == outcome::held_elsewhere && is_record_key(h.key))
-      h.taken_over = colleague;
-    else
-      all &= got[h.key] == outcome::taken;
+    h.lost = got[h.key] == outcome::held_elsewhere && is_record_key(h.key);
+    all &= h.lost || got[h.key] == outcome::taken;
   }
-  if (alone) unlock_range(fresh, lock_position + change_key, 1);
   return all;
 }

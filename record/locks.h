@@ -25,10 +25,11 @@ struct held_lock {
   std::uint32_t registered_at;
   std::size_t hash;  // of the record as its editor has read it
   bool doubtful;     // the server may have ended it meanwhile, and a colleague have changed the record
+  bool lost;         // somebody else had its range when it was to be locked again
 };
 
 struct lock_table {
-  owner_lock guard;  // never held while anybody waits, but for a moment in move_locks
+  owner_lock guard;  // never held while anybody waits
   held_lock held[100];
   int used;
   std::vector<std::pair<int, std::uint64_t>> ended;  // database and key, still in a registry

@@ -258,9 +258,9 @@ TEST_F(joint_changes, do_not_write_over_a_record_that_another_station_has_locked
   falter();
   ASSERT_TRUE(try_lock_range(other, lock_position + first, 1));
   EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
-  disk_close(other);
   occ_put_text(r.get(), 1, 1, "out of date");
   EXPECT_FALSE(rcwrtd(db, r));
+  disk_close(other);
   EXPECT_EQ(std::exchange(messages, {}).size(), 1u);
   EXPECT_TRUE(rewrite(first, "read anew"));
 }
@@ -314,7 +314,8 @@ TEST_F(joint_changes, do_not_write_over_it_either_when_only_the_write_meets_the_
   }
 }
 
-// It has locked more than it needs, with others' records among it, until it's done.
+// It has locked more than it needs, with others' records among it, until it's done: that lasts when his
+// network broke, too.
 TEST_F(joint_changes, of_a_colleague_take_no_record_from_its_editor_after_a_break) {
   const mlDMA far = add_far();
   record_buffer* edited = nullptr;
@@ -325,7 +326,7 @@ TEST_F(joint_changes, of_a_colleague_take_no_record_from_its_editor_after_a_brea
     ASSERT_TRUE(try_lock_range(theirs, lock_position + key, 1));
   falter();
   const auto change = std::async(std::launch::async, [&] {
-    thread_sleep(100);
+    thread_sleep(1200);
     disk_close(theirs);
   });
   EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);

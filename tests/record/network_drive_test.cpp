@@ -20,7 +20,7 @@
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
-static std::atomic<bool> is_away, loses_next_write, loses_next_answer, refuses_to_unlock;
+static std::atomic<bool> is_away, loses_next_write, loses_next_answer, loses_next_lock, refuses_to_unlock;
 static bool answers() {
   errno = EHOSTDOWN;
   return !is_away;
@@ -80,10 +80,13 @@ extern "C" int fcntl(int f, int what, ...) {
   va_end(more);
   if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
   if (what == F_OFD_SETLK && sleeps_over_lock.exchange(false)) fall_asleep(f);
-  if (what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK && refuses_to_unlock) {
+  const bool unlocks = what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK;
+  if (unlocks && refuses_to_unlock) {
     errno = EIO;
     return -1;
   }
+  if (what == F_OFD_SETLK && !unlocks && loses_next_lock.exchange(false)) is_away = true;
+  if (what == F_OFD_SETLK && !answers()) return -1;
   return static_cast<int>(syscall(SYS_fcntl, f, what, with));
 }
 
@@ -191,9 +194,17 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
     occ_put_value(approved.get(), 1, 1, 5);
     EXPECT_TRUE(rcwrt(db, approved.get())) << "nobody else has changed it";
   }
+  EXPECT_EQ(told, 4);
+  int runs = 0;
+  EXPECT_TRUE(all_or_nothing(db, [&] {
+    loses_next_lock = !runs++;
+    return !TestLock(db, all[7], 0, nullptr, 0, nullptr) && write_number(db, all[0], 9);
+  }));
+  EXPECT_EQ(runs, 2);
+  EXPECT_EQ(told, 5);
   EXPECT_EQ(number(7), 5u);
   EXPECT_EQ(number(5), 6u);
-  EXPECT_EQ(number(0), 8u);
+  EXPECT_EQ(number(0), 9u);
   station.main_window = nullptr;
 }
 
@@ -203,6 +214,7 @@ TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
   refuses_to_unlock = false;
   EXPECT_TRUE(change_every_other(9));
   for (const std::uint64_t key : {change_key, all[0]}) const foreign_lock is_free(key);
+  EXPECT_EQ(direct_openings, 1) << "who waits for a record that is edited here would get it meanwhile";
 }
 
 // The server has ended the lock, and nothing tells: the file can be read and written as before.
