@@ -175,9 +175,11 @@ bool payment::approved_by(void (*terminal)(card_txn*)) {
   return true;
 }
 
+// Filing the invoice has closed the note meanwhile, in a buffer of its own.
 void payment::drop_note() {
   sale.state.card_note = 0;
-  rcdel(m.database, note);
+  record_ptr now(rcredl(m.database, head_of(note.get())->address));
+  if (now && rcdel(m.database, now)) note.reset();
 }
 
 // Voids what was approved, or adjusts it to what it was before.
