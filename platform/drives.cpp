@@ -10,12 +10,14 @@
 
 #include "long_waits.h"
 
+constexpr std::uint32_t nfs = 0x6969;
+
 drive_kind drive_of(disk_file file) {
   struct statfs where;
   struct stat is;
   if (ask_drive(file, [&] { return fstatfs(file, &where) || fstat(file, &is); })) return drive_kind::unknown;
   switch (static_cast<std::uint32_t>(where.f_type)) {
-    case 0x6969:      // NFS
+    case nfs:
     case 0x517B:      // SMB
     case 0xFF534D42:  // CIFS
     case 0xFE534D42:  // SMB 2 and 3
@@ -35,6 +37,14 @@ drive_kind drive_of(disk_file file) {
       return major(is.st_dev) ? drive_kind::here : drive_kind::loose;
   }
   return major(is.st_dev) ? drive_kind::here : drive_kind::unknown;  // a device of its own
+}
+
+void forbid_leases(disk_file file) {
+  struct statfs where;
+  struct stat is;
+  if (fstatfs(file, &where) || where.f_type != nfs || fstat(file, &is) || is.st_mode & S_ISGID) return;
+  // To a file that nobody runs as a program the mark means nothing else.
+  fchmod(file, (is.st_mode & ALLPERMS & ~S_IXGRP) | S_ISGID);
 }
 
 // Some drives count no names at all: the system's word that it has gone is needed, too.

@@ -11,8 +11,13 @@ enum class drive_kind {
 drive_kind drive_of(disk_file);
 bool is_deleted(disk_file);  // or another file has taken its name: what it gets now is lost
 
-// The drive has refused to unlock something, as when a network breaks: others may find it locked until this
-// handle is closed.
+// A Linux server that starts anew leaves a file on NFS to the first station that returns, which then locks
+// without asking what others still hold. It doesn't when the file bears a mark. Only the owner can give it
+// that, and whoever writes without being in the file's group takes it away.
+void forbid_leases(disk_file);
+
+// The drive has refused to unlock something, as when a network breaks, and refuses again: others may find it
+// locked until this handle is closed.
 bool keeps_ranges(disk_file);
 
 // Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others

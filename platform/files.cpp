@@ -66,7 +66,10 @@ static disk_file open_file(const char* name, unsigned mode) {
   if (fstat(f, &is) == 0 && S_ISDIR(is.st_mode)) return failed(f, EISDIR);
   if (mode & file_mode::exclusive && flock(f, LOCK_EX | LOCK_NB)) return failed(f, errno);
   if (mode & file_mode::delete_on_close) unlink(path.c_str());
-  if (mode & file_mode::database) note_folder_of(path);
+  if (mode & file_mode::database) {
+    note_folder_of(path);
+    forbid_leases(f);
+  }
   note_place(f);
   return f;
 }

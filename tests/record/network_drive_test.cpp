@@ -156,6 +156,12 @@ struct foreign_lock {
 
 TEST_F(network_drive, is_read_past_the_memory_of_this_machine) { EXPECT_EQ(direct_openings, 1); }
 
+TEST_F(network_drive, is_told_to_leave_the_file_to_no_station_alone) {
+  struct stat is;
+  ASSERT_EQ(stat(path.c_str(), &is), 0);
+  EXPECT_EQ(is.st_mode & (S_ISGID | S_IXGRP), static_cast<mode_t>(S_ISGID));
+}
+
 TEST_F(network_drive, is_asked_once_for_all_that_a_key_sets_off) {
   look_anew();
   number(0);
