@@ -70,8 +70,20 @@ limit 15000
 constexpr const char* works_in[] = {"IA", "NE", ""};  // the last one is the firm's own: Iowa, too
 constexpr std::size_t in_nebraska = 1;
 
-enum class deed { pay, raise, move, correct, take_back, remove, paydays_are_over };
-enum class slip { none, hours, name, date, tax, filed_name, filed_date, filed_hours, slips };
+enum class deed { pay, raise, move, correct, correct_state, take_back, remove, paydays_are_over };
+enum class slip {
+  none,
+  hours,
+  name,
+  date,
+  tax,
+  filed_name,
+  filed_date,
+  filed_hours,
+  state,
+  filed_state,
+  slips
+};
 struct step {
   deed what;
   int payday = 0;
@@ -115,7 +127,7 @@ struct payroll_year : payday {
   int roll(int sides) { return static_cast<int>(dice() % static_cast<unsigned>(sides)); }
 
   step any_change(int payday, std::size_t who) {
-    return {static_cast<deed>(static_cast<int>(deed::correct) + roll(3)), payday, who,
+    return {static_cast<deed>(static_cast<int>(deed::correct) + roll(4)), payday, who,
             std::max(0, std::min(payday, paydays) - 1 - roll(9)), 40 + roll(60)};
   }
   std::vector<step> any_year() {
@@ -154,7 +166,10 @@ struct payroll_year : payday {
     return all + "expect NM empty\n";
   }
 
-  std::string paid(const step& s, amount salary) const {
+  static std::string in_state(std::size_t state) {
+    return "click Details\ngo ST\npress Home Shift+End Delete\nenter " + std::string(works_in[state]) + "\n";
+  }
+  std::string paid(const step& s, amount salary, std::size_t state) const {
     const worker& w = staff[s.who];
     const std::string number = number_of(s.payday, s.who), other = staff[(s.who + 1) % std::size(staff)].code,
                       hours = retyped("UN:1", std::to_string(s.hours ? s.hours : 80)),
@@ -168,6 +183,8 @@ struct payroll_year : payday {
       all += w.rate ? retyped("UN:1", "9") : retyped("RT:1", "900.00");
     else if (s.hours || by(slip::hours))
       all += hours;
+    if (by(slip::state) || by(slip::filed_state)) all += in_state(state == in_nebraska ? 0 : in_nebraska);
+    if (by(slip::state)) all += in_state(state);
     if (by(slip::date)) all += retyped("DT", date_of(s.payday + 1)) + retyped("DT", date_of(s.payday));
     if (by(slip::filed_date)) all += retyped("DT", date_of(std::max(s.payday - 2, 0)));
     if (by(slip::tax))
@@ -175,6 +192,7 @@ struct payroll_year : payday {
              "go FI:1\npress Home Shift+End Delete Enter\nclick Pay\n";
     all += retyped("NO", number) + filed;
     if (by(slip::filed_name)) all += shown + chosen(w.code) + settled();
+    if (by(slip::filed_state)) all += shown + in_state(state) + settled();
     if (by(slip::filed_date)) all += shown + retyped("DT", date_of(s.payday)) + settled();
     if (by(slip::filed_hours)) all += shown + (w.rate ? hours : retyped("RT:1", dollars(salary))) + settled();
     const std::string line = std::to_string(w.free_line);
@@ -203,7 +221,7 @@ struct payroll_year : payday {
     if (s.what == deed::pay) {
       his.checks[s.payday] = {w.rate ? his.rate * (s.hours ? s.hours : 80) : his.salary, his.rate, s.bonus,
                               his.state};
-      return paid(s, his.salary);
+      return paid(s, his.salary, his.state);
     }
     const auto at = his.checks.find(s.check);
     if (at == his.checks.end()) return "";
@@ -215,6 +233,12 @@ struct payroll_year : payday {
       c.pay = pay;
       return shown + (w.rate ? retyped("UN:1", std::to_string(s.hours)) : retyped("RT:1", dollars(pay))) +
              settled() + "close\n";
+    }
+    if (s.what == deed::correct_state) {
+      const std::size_t to = static_cast<std::size_t>(s.hours) % 2;
+      if (!c.stands || (to == in_nebraska) == (c.state == in_nebraska)) return "";
+      c.state = to;
+      return shown + in_state(to) + settled() + "close\n";
     }
     if (s.what == deed::remove) {
       his.checks.erase(at);
