@@ -8,6 +8,7 @@
 #include "following.h"
 #include "get/common.h"
 #include "inside.h"
+#include "line_matching.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
@@ -62,20 +63,21 @@ bool is_among(const std::vector<followed_line>& lines, const followed_line& l) {
 }
 }
 
+static std::string other_cost(const std::string& lots, const char* was) {
+  return "Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.";
+}
 void tell_other_cost(const std::string& lots, const char* was) {
-  show_alert(alert::plain,
-             ("Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.").c_str());
+  show_alert(alert::plain, other_cost(lots, was).c_str());
 }
 
-static void tell_former_cost_of(int db, const std::set<mlDMA>& lots,
-                                const std::function<bool(mlDMA)>& was_used_at_it) {
-  constexpr std::size_t most = 6;
-  std::set<std::string> told;
-  for (const mlDMA lot : lots)
-    if (told.size() < most && was_used_at_it(lot)) told.insert(seed_goods(lot, db).number());
-  std::string names;
-  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
-  if (!told.empty()) tell_other_cost(names, "used at its former cost");
+// Whoever puts a wrong lot or quantity right may find that others have taken that seed already.
+static std::string shortage_of(const seed_goods& lot, const refiled_moves& r) {
+  const mlDMA address = head_of(lot.record())->address;
+  const amount stock = stock_of(lot);
+  if (stock >= 0 || brought_into(address, r.now).quantity >= brought_into(address, r.standing).quantity)
+    return "";
+  return "Others have taken " + quantity_text(static_cast<double>(-stock) / quantity_one) + ' ' +
+         uom_name(lot.unit()) + " more of " + lot.number() + " than has come.";
 }
 
 void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
@@ -106,11 +108,24 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
              (counts_itself || l.line.document != r.document);
     });
   };
-  std::set<mlDMA> lots;
+  std::map<std::string, mlDMA> lots;  // by number
   for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
     for (const lot_move& m : *moves)
-      if (m.lot) lots.insert(m.lot);
-  tell_former_cost_of(db, lots, has_others_follow);
+      if (m.lot) lots.emplace(seed_goods(m.lot, db).number(), m.lot);
+  int others = 6;  // at most are named
+  std::string used, told;
+  const auto add = [](std::string& to, const char* between, const std::string& more) {
+    if (!more.empty()) to += (to.empty() ? "" : between) + more;
+  };
+  for (const auto& [number, lot] : lots) {
+    add(told, "\r", shortage_of({lot, db}, r));
+    if (others && has_others_follow(lot)) {
+      add(used, ", ", number);
+      --others;
+    }
+  }
+  if (!used.empty()) add(told, "\r", other_cost(used, "used at its former cost"));
+  if (!told.empty()) show_alert(alert::plain, told.c_str());
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where

@@ -297,16 +297,18 @@ TEST_F(seed_plant, keeps_what_a_lot_was_said_to_cost_when_a_purchase_was_not_for
   const std::string invoiced =
                         "open NV\nenter LINDEN\ngo QO:1\nenter 10 | RYE7.N1\npress F10\nexpect NA empty\n",
                     purchased = "press F10\nexpect NM empty\n";
-  EXPECT_EQ(company.play("pass are taken | Y\npass add it now | Y\npass Quantity on Hand\npass its former "
-                         "cost\nopen PROCESS\n"
-                         "enter D\ngo IT:1\nenter RYE7.N1\npress F6\npress F9\nopen LOT\nenter RYE7.N1\ngo "
-                         "COST\nenter 6.25\n"
-                         "press F10\npress F9\n" +
-                         invoiced + "press F9\nopen VB\nenter HOLM | X1\ngo QO:1\nenter 100 | RYE7.N1\n" +
-                         "go UP:1\nenter 9.00\n" + purchased +
-                         "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter RYE7.R9\n" + purchased +
-                         "press F9\n" + invoiced + "press F9\n" + lot_is("RYE7.N1", "-20.0000", "6.2500")),
-            "");
+  EXPECT_EQ(
+      company.play("pass are taken | Y\npass add it now | Y\npass Quantity on Hand\npass its former cost\n"
+                   "open PROCESS\nenter D\n"
+                   "go IT:1\nenter RYE7.N1\npress F6\npress F9\nopen LOT\nenter RYE7.N1\ngo COST\n"
+                   "enter 6.25\npress F10\npress F9\n" +
+                   invoiced + "press F9\nopen VB\nenter HOLM | X1\ngo QO:1\nenter 100 | RYE7.N1\n" +
+                   "go UP:1\nenter 9.00\n" + purchased +
+                   "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter RYE7.R9\npress F10\n"
+                   "message Others have taken 10 Bushels more of RYE7.N1 than has come\nanswer\n"
+                   "expect NM empty\npress F9\n" +
+                   invoiced + "press F9\n" + lot_is("RYE7.N1", "-20.0000", "6.2500")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

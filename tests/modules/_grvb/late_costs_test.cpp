@@ -410,7 +410,8 @@ TEST_F(seed_buyer, pays_for_seed_that_was_sold_before_it_came) {
           without_standard_cost + bought("K-1", 10, 1.00) +
               "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
               "open VB\nenter BASIN | K-2 | 110 | ALF301.K1\ngo UP:1\nenter 0.95\npress F10\n"
-              "message at its former cost\nanswer\nexpect NM empty\npress F9\npass at its former cost\n" +
+              "message at its former cost\nanswer\nexpect NM empty\npress F9\npass at its former cost\n"
+              "pass than has come\n" +
               costs + "expect ALL = 9.50\npress F9\n" + cost_variance("-5.00") + purchase +
               "go UP:1\nenter 1.05\npress F10\nexpect NM empty\npress F9\n" + cost_variance("5.00") +
               purchase + undone("V") + "press F9\n" + costs + "expect ALL = -100.00\npress F9\n" + purchase +
