@@ -146,11 +146,6 @@ void tell_sale_discount(const nv_block& m, int line) {
   const line_figures figures = line_figures_of(m);
   last_told_cost(figures, line);  // reads what an earlier version has filed
   std::vector<kept_figure> told = kept_figures(m.at.price, line);
-  const auto tells = [&](field f) { return std::ranges::count(told, f, &kept_figure::at) > 0; };
-  if (has_typed_amount(m, line) && !tells(m.at.line_amount))  // it has come back with its item
-    told.push_back({.at = m.at.line_amount,
-                    .figure = m.at.line_amount.number(line),
-                    .quantity = quantity_sold(m, line)});
   std::erase_if(told, [&](const kept_figure& k) { return k.at == m.own.discount; });
   if (has_own_discount(m))
     told.push_back({.at = m.own.discount, .figure = m.own.discount.number(), .quantity = 0});
@@ -160,6 +155,7 @@ void tell_sale_discount(const nv_block& m, int line) {
 void discount_line(nv_block& m, int line) {
   if (m.at.price.empty(line)) m.at.line_percent.clear(line);
   if (!takes_discounts(m, line)) return;
+  if (has_typed_amount(m, line)) m.at.price.put_link(static_cast<mlDMA>(agreed::no), line);  // it gives way
   m.at.line_percent.put_amount(sale_percent(m, line), line);
   mark_agreed(m.at.line_percent, line, agreed::no);
   amount_from_percent(m, line);
@@ -241,7 +237,10 @@ bool may_override(const nv_block& m, field f, int line) {
 
 void discount_all_lines(nv_block& m) {
   // What was mistyped had another discount. A price that was typed for it still holds.
-  for (agreed_line& note : m.typed_over) note.total = note.discount = note.percent = 0;
+  for (agreed_line& note : m.typed_over) {
+    note.total = note.discount = note.percent = 0;
+    forget_told(note, m.own.discount);
+  }
   for (int line = last_line(m); line > 0; --line) {
     if (m.at.price.empty(line)) m.at.line_percent.clear(line);
     if (!takes_discounts(m, line)) continue;
@@ -301,7 +300,9 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   const line_figures figures = line_figures_of(m);
-  const bool went_by_amount = note_typed_cost(figures, line).by == at.line_amount;
+  const told_cost of_goods = last_told_cost(figures, line, {at.price, at.price_code, at.line_amount});
+  const bool went_by_amount = of_goods.by == at.line_amount && !at.shipped.is_current();
+  note_typed_cost(figures, line);
   if (at.price.is_current()) new_price_typed(m, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) quantity_typed(m, line);

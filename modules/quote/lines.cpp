@@ -18,15 +18,20 @@ static std::string margin_text(amount price, amount cost) {
   return price ? std::to_string(scaled_product(price - cost, whole, price)) : "";
 }
 
+// A typed one stands there until there is a price.
+static std::string margin_on(const quote_block& m, int line) {
+  if (m.at.price.number(line)) return margin_text(m.at.price.number(line), unit_cost(m, line));
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  return told.by && told.by == m.at.margin ? std::to_string(told.figure) : "";
+}
+
 void add_up_quotation(document_block& b) {
   quote_block& m = quotation_of(b);
   add_up_screen(m);
   wide_amount cost = 0;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
-    const amount price = m.at.price.number(line);
     if (role_of(m, line) == kit_role::kit) m.at.cost.put("", line);
-    const bool has_own = price || !m.at.cost.empty(line);
-    m.at.margin.put(has_own && !m.at.price.empty(line) ? margin_text(price, unit_cost(m, line)) : "", line);
+    m.at.margin.put(margin_on(m, line), line);
     cost += wide_amount{m.at.cost.number(line)} * m.at.ordered.quantity(line, quantity_one);
   }
   const amount subtotal = m.at.total.number() - m.at.tax.number();
@@ -74,8 +79,7 @@ static void margin_typed(quote_block& m, int line) {
   const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
   const amount cost = unit_cost(m, line), price = prices.number(line);
   const amount rest = whole - m.at.margin.number(line);
-  const bool can_hold = rest > 0 && (cost || price);
-  if (!can_hold) forget_told(line_figures_of(m), line, {m.at.margin});
+  if (rest <= 0) forget_told(line_figures_of(m), line, {m.at.margin});
   if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
     mark_cost_typed(m, m.at.item.link(line) != 0, line);
@@ -106,10 +110,11 @@ int quantity_field() {
   }
   if (m.at.margin.is_current()) return 0;
   const amount cost = unit_cost(m, line), price = m.at.price.number(line);
-  if (m.at.cost.is_current() && was_edited()) forget_told(line_figures_of(m), line, {m.at.margin});
+  const bool has_new_cost = m.at.cost.is_current() && was_edited();
+  if (has_new_cost && price) forget_told(line_figures_of(m), line, {m.at.margin});
   follow_column(m);
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
-  if (!is_deleted && (unit_cost(m, line) != cost || m.at.price.number(line) != price))
+  if (!is_deleted && (has_new_cost || unit_cost(m, line) != cost || m.at.price.number(line) != price))
     keep_typed_margin(m, line);
   return 0;
 }

@@ -484,7 +484,8 @@ static amount priced_quantity(const sale_block& m, int line) {
 // The list may have changed since a document was filed: then its price stays.
 static bool costs_as_listed(const sale_block& m, int line) {
   const record_ptr item = priced_item(m, line);
-  if (!item || has_typed_price(m, line) || has_own_price(m, line)) return false;
+  if (!item || has_own_price(m, line)) return false;
+  if (has_typed_amount(m, line)) return true;  // the price of the list comes back when that is emptied
   const amount quantity = priced_quantity(m, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up)

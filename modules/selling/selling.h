@@ -8,12 +8,14 @@
 //
 // Prices have 4 decimals in records; the screen may show 2.
 #pragma once
+#include <algorithm>
 #include <optional>
 
 #include "bookkit/bookkit.h"
 #include "modules/document/kit_roles.h"
 #include "modules/document/lines.h"
 #include "modules/document/terms.h"
+#include "modules/document/typed.h"
 #include "prices.h"
 
 struct column;        // modules/document/records.h
@@ -102,6 +104,7 @@ struct agreed_line {
   amount price, ordered, charged;   // for these quantities
   amount total, discount, percent;  // total 0: it is the price times the quantity
   amount total_since;               // with another quantity
+  kept_figure told[7];              // by the clerk, and in which order
   char taxable;                     // 0: as usual
   mlDMA taxable_how;
   std::optional<amount> cost;  // that was typed
@@ -111,6 +114,11 @@ struct agreed_line {
   typed_account accounts[3];            // column 0: none
   char words[longest_description + 1];  // in the place of the item's own; "": these stand there
 };
+
+inline void forget_told(agreed_line& note, field emptied) {
+  std::ranges::replace_if(
+      note.told, [emptied](const kept_figure& k) { return k.at == emptied; }, kept_figure{});
+}
 
 struct sale_block : document_block {
   const sale_kind* sale;

@@ -120,6 +120,9 @@ void note_agreed(sale_block& m, int line) {
     note->discount = at.line_discount.number(line);
     note->percent = at.line_percent.number(line);
     note->off_how = at.line_percent.link(line);
+    const std::vector<kept_figure> told = kept_figures(at.price, line);
+    std::ranges::fill(note->told, kept_figure{});
+    std::copy_n(told.begin(), std::min(told.size(), std::size(note->told)), note->told);
   }
   note->item = note->since = item;
   note->how = static_cast<mlDMA>(how_agreed(at.price, line));
@@ -214,6 +217,16 @@ static bool has_told_cost(const sale_block& m, int line) {
   return told.by && has_one_price(m, line) && (!at_till || told.by == m.at.price_code);
 }
 
+// At the till they have gone with their item. What was told since holds.
+static void tell_as_noted(const sale_block& m, const agreed_line& note, int line) {
+  const std::vector<kept_figure> since = kept_figures(m.at.price, line);
+  std::vector<kept_figure> told;
+  for (const kept_figure& k : note.told)
+    if (k.at && !std::ranges::count(since, k.at, &kept_figure::at)) told.push_back(k);
+  told.insert(told.end(), since.begin(), since.end());
+  keep_figures(m.at.price, told, line);
+}
+
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   agreed_line* const note = note_of(m, line);
   if (!note || (former != note->since && former != refused_item)) return false;
@@ -229,6 +242,7 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
     mark_cost_typed(m, true, line);
   }
   if (has_told_cost(m, line)) return true;
+  if (m.at.line_discount) tell_as_noted(m, *note, line);
   if (!follows_list(m, *note, line)) put_noted_price(m, *note, line);
   charge_typed_total(m, *note, line);
   return true;
@@ -251,6 +265,7 @@ static void forget_price(agreed_line& note) {
 void forget_agreed(sale_block& m, field emptied, int line) {
   agreed_line* const note = note_of(m, line);
   const bool is_of_other_item = note && note->item != m.at.item.link(line);
+  if (note) forget_told(*note, emptied);
   if (note && (emptied == m.at.line_discount || emptied == m.at.line_percent)) {
     note->total = note->discount = note->percent = 0;
     return;

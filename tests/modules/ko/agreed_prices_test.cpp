@@ -191,6 +191,10 @@ TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
                          "enter 25\n" +
                          filed + "close\nopen NV\nenter BAKER\ngo KO\nenter Q301\nexpect AM:1 = 40.00\n"),
             "");
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo DS:1\nenter Custom work\ngo PP:1\nenter 25\ngo UC:1\n"
+                         "enter 30\nexpect UP:1 = 40.0000"),
+            "")
+      << "the margin before the cost";
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.

@@ -299,6 +299,32 @@ TEST(till, puts_the_discount_of_the_sale_in_the_place_of_the_lines_own) {
             "");
 }
 
+// The amount is given back when that discount is emptied, and its price goes when the amount was a mistake.
+TEST(till, takes_an_amount_up_again_that_has_given_way_to_the_discount_of_the_sale) {
+  const std::string begun = "pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\n",
+                    ten_off = "go DI\nenter 10\n", emptied = "press Ctrl+A Delete Tab\n";
+  EXPECT_EQ(shop().play(begun + "enter RAKE\ngo AM:1\nenter 17.00\n" + ten_off +
+                        "go IN:1\nenter HOSE\ngo IN:1\nenter RAKE\nexpect AM:1 = 18.00\ngo DI\n" + emptied +
+                        "expect AM:1 = 17.00"),
+            "");
+  EXPECT_EQ(shop().play(begun + "enter RAKE\ngo AM:1\nenter 22.00\n" + ten_off +
+                        "expect AM:1 = 19.80\ngo AM:1\n" + emptied + "expect AM:1 = 18.00"),
+            "");
+  EXPECT_EQ(shop().play(begun + "enter HOSE\ngo DP:1\nenter 25\ngo AM:1\nenter 31.00\n" + ten_off +
+                        "press F10\nexpect NM empty\npress F2\ngo IN:1\nenter RAKE\nexpect AM:1 = 18.00"),
+            "");
+}
+
+// A rake costs Oaks 20.00, and Miller 18.50.
+TEST(till, charges_the_right_customers_price_when_an_amount_is_emptied) {
+  for (const char* amount : {"15.00", "25.00"})
+    EXPECT_EQ(shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter MILLER\nenter RAKE\n"
+                          "press F12 F10\nexpect NM empty\npress F2\ngo NM\nenter OAKS\ngo AM:1\nenter " +
+                          std::string(amount) + "\ngo NM\nenter MILLER\nexpect AM:1 = " + amount +
+                          "\ngo AM:1\npress Ctrl+A Delete Tab\nexpect AM:1 = 18.50"),
+              "");
+}
+
 // Three rakes were sold for nothing.
 TEST(till, charges_what_is_usual_when_a_price_or_an_amount_is_emptied) {
   const std::string allowed = "message supervisor password\nanswer boss\n",
