@@ -1,4 +1,5 @@
 // Kits that are bought: each component costs its share.
+#include "get/costing.h"
 #include "purchase.h"
 #include "tables/defaults.h"
 
@@ -155,4 +156,16 @@ TEST_F(purchase, of_a_kit_that_is_corrected_leaves_older_goods_where_its_own_wer
   EXPECT_EQ(worth("RAKE"), before);
 }
 
+// Two were sold between the bills, for 33.00 of parts.
+TEST_F(purchase, of_a_kit_that_is_deleted_leaves_it_at_what_its_parts_cost) {
+  const auto bill = [](const char* price) {
+    return "open VB\nenter IRONWOOD | | 12 | STARTER\ngo UP:1\nenter " + std::string(price) + "\n" + filed;
+  };
+  get::choose_costing(db, 3);  // average
+  const std::string deleted = "open VB\npress F2\nexpect @ = Select:\n" + undone("D") + "expect @ = Add:\n";
+  ASSERT_EQ(company.play(bill("93.85") + "open NV\nenter CASH | | 2 | STARTER\n" + filed + bill("61.17") +
+                         deleted + deleted),
+            "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost), 33'0000);
+}
 }
