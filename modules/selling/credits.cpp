@@ -399,6 +399,18 @@ void add_to_paid(record_buffer* invoice, amount credit) {
   if (credit < 0 && (!paid || paid < total)) put_flags(invoice, nv::fixed::flags, nv::flags::paid_up, false);
 }
 
+// The journal tells whether all of it is paid.
+bool write_credited(record_ptr& invoice) {
+  const int db = invoice->database;
+  if (record_ptr journal = lock_of(db, T_TJ, occ_value(invoice.get(), journal_links, 1))) {
+    const amount paid = fixed_int(invoice.get(), nv::fixed::paid);
+    const bool is_covered = paid && paid >= posted_total(invoice.get(), journal.get());
+    put_flags(journal.get(), tj::fixed::flags, tj::flags::paid, is_covered);
+    if (!rcwrtd(db, journal)) return false;
+  }
+  return rcwrtd(db, invoice);
+}
+
 // From the memo's side --------------------------------------------------------------------------------------
 
 void apply_credit(const filing& f, const crediting& c) {
@@ -408,7 +420,7 @@ void apply_credit(const filing& f, const crediting& c) {
   const bool in_front = !charged_again(invoice.get());  // the field "Invc to CR" shows the first
   add_link(invoice.get(), links, f.address, in_front);
   add_to_paid(invoice.get(), c.credit);
-  rcwrtd(f.notes.database, invoice);
+  write_credited(invoice);
 }
 
 void take_credit_back(const filing& f) {
@@ -416,7 +428,7 @@ void take_credit_back(const filing& f) {
   record_ptr invoice = lock_of(f.notes.database, T_INVOICE, occ_value(memo, links, 1));
   if (!invoice || !remove_link(invoice.get(), links, f.address)) return;
   add_to_paid(invoice.get(), -credit_of(memo, f.journal.get()));
-  rcwrtd(f.notes.database, invoice);
+  write_credited(invoice);
 }
 
 // From the invoice's side -----------------------------------------------------------------------------------
@@ -503,7 +515,7 @@ bool apply_memos(const std::vector<record_ptr>& memos, mlDMA address) {
     add_to_paid(invoice.get(), credit_of(memo.get(), journal_of(memo.get()).get()));
     if (!rcwrtd(db, memo)) return false;
   }
-  return rcwrtd(db, invoice) != 0;
+  return write_credited(invoice);
 }
 
 amount paid_by_others(const record_buffer* invoice) {
