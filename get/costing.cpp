@@ -104,14 +104,4 @@ void keep_former_rule(const record_buffer* stored, record_buffer* item) {
   constexpr int list = inventory::text::former_costings;
   occ_put_text(item, list, 1, with_former(text_in(item, list), rule(stored)).c_str());
 }
-
-std::vector<amount> changes_of_costing(const record_buffer* system_defaults, const std::set<mlDMA>& items) {
-  std::vector<amount> times;
-  const auto add = [&](const char* former) {
-    while (const auto f = next_in(former)) times.push_back(f->until);
-  };
-  add(former_methods(system_defaults));
-  for (const mlDMA item : items) add(former_rules(record_ptr(rcred(system_defaults->database, item)).get()));
-  return times;
-}
 }

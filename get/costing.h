@@ -3,9 +3,6 @@
 // The rule: whatever was filed before another one was chosen goes on by the former, also when it is corrected
 // or voided later. So the company and its items keep until when each has held.
 #pragma once
-#include <set>
-#include <vector>
-
 #include "fixed_amount.h"
 #include "mem_block.h"
 
@@ -17,6 +14,4 @@ std::uint32_t rules_of(const record_buffer* item);  // its flags, with the costi
 
 bool choose_costing(int database, int method);  // as System Defaults number them; false: it can't be written
 void keep_former_rule(const record_buffer* stored, record_buffer* item);  // before its card is filed
-
-std::vector<amount> changes_of_costing(const record_buffer* system_defaults, const std::set<mlDMA>& items);
 }

@@ -51,47 +51,33 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since, colleagues others)
     : f(of), arrival(since), items(goods), own(std::move(goods)) {
   if (!arrival) return;
-  const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
-  for (const mlDMA item : items) before[item] = read_of(f.notes.database, T_ITEM, item);
+  const int db = f.notes.database;
+  const std::vector<found_document> found_later = documents_since(db, arrival, items);
+  for (const mlDMA item : items) before[item] = read_of(db, T_ITEM, item);
   std::set<mlDMA> edited;
   for (const found_document& found : found_later)
-    if (others == colleagues::keep_what_they_edit && is_edited(f.notes.database, found))
-      edited.insert(found.address);
-  if (!edited.empty()) try_without_editors(found_later);
-  const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
+    if (others == colleagues::keep_what_they_edit && is_edited(db, found)) edited.insert(found.address);
+  if (!edited.empty()) try_without_editors();
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, arrival, found, before);
-    const bool waits = document.follows() && edited.contains(found.address),
-               goes_back = document.follows() && !waits;
+    const bool waits = edited.contains(found.address), goes_back = document.follows() && !waits;
     left.merge(document.goods_that_stay(goes_back));
-    if (waits) waiting.insert(document.goods().begin(), document.goods().end());
-    if (!goes_back) continue;
-    const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
-      return !later.empty() && found.arrival <= time && time < later.back().arrival;
-    });
-    if (is_costed_otherwise) find_stock_of_later();
-    later.push_back(found);
     for (const mlDMA item : document.goods()) {
-      const auto next = moved_since.find(item);
-      const bool is_last_noted =
-          next != moved_since.end() && knows_stock(item, next->second) && !knows_stock(item, found.arrival);
-      if (is_last_noted) find_stock_of(item, next->second);
-      moved_since[item] = found.arrival;
+      moved_first[item] = found.arrival;
+      if (waits) waiting.insert(item);
     }
+    if (!goes_back) continue;
+    later.push_back(found);
     document.take_back();
+    for (const mlDMA item : document.goods()) find_stock_of(item, found.arrival);
   }
-  find_stock_of_later();
   as_then.emplace(arrival);
 }
 
 bool cost_followers::knows_stock(mlDMA item, amount time) const {
   const auto own = before.find(item);
   return own != before.end() && own->second && get::has_former_stock(own->second.get(), time);
-}
-
-void cost_followers::find_stock_of_later() const {
-  for (const auto& [item, time] : moved_since) find_stock_of(item, time);
 }
 
 void cost_followers::start_anew() {
@@ -128,30 +114,26 @@ void add_marks(const get::marks& of, std::set<mlDMA>& all) {
 
 // With the goods of what somebody edits still gone, nothing tells what the corrected document has found. So
 // all go back once, these too, and then the records are put back.
-void cost_followers::try_without_editors(const std::vector<found_document>& found_later) {
+void cost_followers::try_without_editors() {
   const int db = f.notes.database;
-  std::set<mlDMA> touched = items;
-  for (const auto& [address, item] : before)
-    for (const get::stock_entry& e : get::stock_of(item.get())) add_marks(e.of, touched);
-  std::vector<found_document> all = found_later;
-  const document_fields* const corrected = f.old_record ? fields_of(f.old_record.get()) : nullptr;
-  const bool goes_back = corrected && arrival_of(f.old_record.get()) == arrival;
-  if (goes_back) all.push_back({corrected, f.address, arrival});
-  for (const found_document& found : all) {
+  const bool is_stored = arrival_of(f.old_record.get()) == arrival;  // then it goes back with the others
+  const amount since = is_stored ? arrival - 1 : arrival;
+  std::set<mlDMA> goods = items, touched;
+  for (const found_document& found : documents_since(db, since, goods)) {
     const record_ptr document = read_of(db, found.at->table, found.address);
     const stored_lines lines(document.get(), *found.at);
     for (int line = lines.count(); line; --line) {
       add_marks(lines.marks_on(line), touched);
-      for (const get::taken_goods& goods : get::removal_in(lines.taken[line]))
-        for (const get::stock_entry& part : goods.parts) add_marks(part.of, touched);
+      for (const get::taken_goods& taken : get::removal_in(lines.taken[line]))
+        for (const get::stock_entry& part : taken.parts) add_marks(part.of, touched);
     }
   }
+  for (const mlDMA item : goods)
+    for (const get::stock_entry& e : get::stock_of(read_of(db, T_ITEM, item).get())) add_marks(e.of, touched);
+  touched.merge(goods);
   const tried_records tried(db, touched);
   take_in_left_out(db, items);
-  cost_followers alone(f, own, arrival, colleagues::edit_nothing);
-  if (goes_back) later_document(f, arrival - 1, all.back(), before).take_back();
-  alone.start_anew();
-  moved_first = alone.moved_since;
+  const cost_followers alone(f, own, since, colleagues::edit_nothing);
   for (const mlDMA item : items) as_it_was[item] = read_of(db, T_ITEM, item);
 }
 
@@ -244,14 +226,16 @@ static amount cost_on(const record_buffer* document, mlDMA set) {
   return line ? unit_cost_of(-cents, lines.quantity(line)) : 0;
 }
 
-// The card of a set tells what the last one has cost that moved. When that is taken back, it is the one
-// before again; what was typed there stays.
+// The card of a set tells what the last one has cost that moved. When that is taken back, or the last bill
+// for such sets, it is the one before again; what was typed there stays.
 static void take_back_cost_of_set(const filing& f, mlDMA set) {
   const int db = f.notes.database;
   const record_ptr item = read_of(db, T_ITEM, set);
   if (!costs_what_its_parts_do(item) || (f.record && cost_on(f.record.get(), set))) return;
   const amount taken_back = cost_on(f.old_record.get(), set);  // of a service: 0
-  if (!taken_back || fixed_int(item.get(), inventory::fixed::standard_cost) != taken_back) return;
+  const bool has_told = belongs_to(f.old_record.get(), T_VB) ||
+                        fixed_int(item.get(), inventory::fixed::standard_cost) == taken_back;
+  if (!taken_back || !has_told) return;
   const found_document last = last_with(db, set);
   const amount cost = last.address ? cost_on(record_ptr(rcred(db, last.address)).get(), set) : 0;
   if (cost > 0) say_cost(db, set, cost);

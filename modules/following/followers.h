@@ -37,9 +37,8 @@ class cost_followers {
 
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
-  void find_stock_of_later() const;                   // that the first of these found
   bool knows_stock(mlDMA item, amount time) const;
-  void try_without_editors(const std::vector<found_document>&);
+  void try_without_editors();
   void leave_out(mlDMA item, record_buffer* as_it_was) const;  // it follows later
   bool move_later();
 
@@ -49,7 +48,6 @@ class cost_followers {
   const std::set<mlDMA> own;                 // they alone: the document keeps what else it has moved
   std::map<mlDMA, record_ptr> before = {};   // these, before anything goes back
   std::vector<found_document> later = {};    // the last one first
-  std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
   std::set<mlDMA> waiting = {};              // of which somebody edits some, which follow later
   std::map<mlDMA, record_ptr> as_it_was = {};  // these, before the corrected document came
