@@ -251,6 +251,19 @@ TEST_F(corrections, a_memo_that_charges_is_owed_until_it_is_paid) {
   EXPECT_TRUE(is_paid_up("1002"));
 }
 
+TEST_F(corrections, an_invoice_is_paid_in_the_journal_while_memos_cover_all_of_it) {
+  const std::string memo =
+      "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed;
+  const auto journal_says = [](const std::string& state) {
+    return "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress Shift+F7\nexpect ST = " + state +
+           "\npress F9 F9\n";
+  };
+  ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 4 | RAKE\n" + filed + memo +
+                       journal_says("Posted") + memo + journal_says("Posted, paid") +
+                       "open ARMEMO\npress F2\nexpect @ = Select:\n" + undone("V") + journal_says("Posted")),
+            "");
+}
+
 TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   // Ten bags cost 5.00 each, one 6.00.
   ASSERT_EQ(on_invoice(R"(
