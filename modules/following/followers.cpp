@@ -9,42 +9,6 @@
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
-// Somebody was editing a document that should have followed. Its goods keep since when all are to follow
-// again: since the earlier one was filed first that was put right. They also keep what the first document has
-// found since then. What others have found, with what the edited one had taken, never was their stock.
-constexpr int left_out = inventory::text::left_out;
-
-static void take_in_left_out(int db, const std::set<mlDMA>& goods) {
-  for (const mlDMA address : goods) {
-    record_ptr item = lock_of(db, T_ITEM, address);
-    const amount since = item ? number_in(item.get(), left_out) : 0;
-    if (!since) continue;
-    put_number_in(item.get(), left_out, 1, 0);
-    get::keep_first_stock(item.get(), since);
-    rcwrtd(db, item);
-  }
-}
-
-// 0: none is, or somebody is still editing a document that has moved them: they follow when he is done with
-// it. One that has moved only others, which went along in a set, may come later: its goods are left out then.
-static amount left_out_since(int db, std::set<mlDMA> goods) {
-  amount since = 0;
-  std::set<mlDMA> waiting;
-  for (const mlDMA address : goods) {
-    const amount noted = number_in(read_of(db, T_ITEM, address).get(), left_out);
-    if (!noted) continue;
-    waiting.insert(address);
-    since = since ? std::min(since, noted) : noted;
-  }
-  if (!since) return 0;
-  const auto keeps_waiting = [&](const found_document& found) {
-    if (!is_edited(db, found)) return false;
-    const record_ptr document = read_of(db, found.at->table, found.address);
-    return std::ranges::any_of(waiting, [&](mlDMA item) { return names_goods(document.get(), item); });
-  };
-  return std::ranges::any_of(documents_since(db, since - 1, goods), keeps_waiting) ? 0 : since;
-}
-
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
@@ -57,7 +21,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   std::set<mlDMA> edited;
   for (const found_document& found : found_later)
     if (others == colleagues::keep_what_they_edit && is_edited(db, found)) edited.insert(found.address);
-  if (!edited.empty()) try_without_editors();
+  if (!edited.empty()) waiting.emplace(f, own, items, arrival);
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, arrival, found, before);
@@ -65,7 +29,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     left.merge(document.goods_that_stay(goes_back));
     for (const mlDMA item : document.goods()) {
       moved_first[item] = found.arrival;
-      if (waits) waiting.insert(item);
+      if (waits) left_out.insert(item);
     }
     if (!goes_back) continue;
     later.push_back(found);
@@ -85,79 +49,8 @@ void cost_followers::start_anew() {
     if (as_then) find_stock_of(item, arrival);
 }
 
-namespace {
-// While this lives, something is tried with these records.
-struct tried_records {
-  tried_records(int of, const std::set<mlDMA>& all) : db(of) {
-    for (const mlDMA address : all)
-      if (record_ptr r{rcred(db, address)}) before.push_back(std::move(r));
-  }
-  ~tried_records() {
-    for (const record_ptr& r : before) {
-      record_ptr now(rcredl(db, head_of(r.get())->address));
-      if (!now || !rccmp(r.get(), now.get())) continue;
-      rccpy(r.get(), now.get());
-      rcwrtd(db, now);
-    }
-  }
-  tried_records(const tried_records&) = delete;
-
-  const int db;
-  std::vector<record_ptr> before = {};
-};
-
-void add_marks(const get::marks& of, std::set<mlDMA>& all) {
-  for (const mlDMA mark : of.all())
-    if (mark) all.insert(mark);
-}
-}
-
-// With the goods of what somebody edits still gone, nothing tells what the corrected document has found. So
-// all go back once, these too, and then the records are put back.
-void cost_followers::try_without_editors() {
-  const int db = f.notes.database;
-  const bool is_stored = arrival_of(f.old_record.get()) == arrival;  // then it goes back with the others
-  const amount since = is_stored ? arrival - 1 : arrival;
-  std::set<mlDMA> goods = items, touched;
-  for (const found_document& found : documents_since(db, since, goods)) {
-    const record_ptr document = read_of(db, found.at->table, found.address);
-    const stored_lines lines(document.get(), *found.at);
-    for (int line = lines.count(); line; --line) {
-      add_marks(lines.marks_on(line), touched);
-      for (const get::taken_goods& taken : get::removal_in(lines.taken[line]))
-        for (const get::stock_entry& part : taken.parts) add_marks(part.of, touched);
-    }
-  }
-  for (const mlDMA item : goods)
-    for (const get::stock_entry& e : get::stock_of(read_of(db, T_ITEM, item).get())) add_marks(e.of, touched);
-  touched.merge(goods);
-  const tried_records tried(db, touched);
-  take_in_left_out(db, items);
-  const cost_followers alone(f, own, since, colleagues::edit_nothing);
-  for (const mlDMA item : items) as_it_was[item] = read_of(db, T_ITEM, item);
-}
-
-// It may wait already since an earlier document was put right.
-void cost_followers::leave_out(mlDMA address, record_buffer* before_all) const {
-  record_ptr item = lock_of(f.notes.database, T_ITEM, address);
-  if (!item || !before_all) return;
-  const auto next = moved_first.find(address);
-  const bool moves_first = next == moved_first.end() || (moves_anew && names_goods(f.record.get(), address));
-  const amount noted = number_in(item.get(), left_out), first = moves_first ? arrival : next->second;
-  if (noted && noted <= arrival) {
-    get::keep_first_stock(item.get(), noted, arrival, first);
-  } else {
-    get::forget_former_stock(before_all, arrival);
-    get::note_former_stock(before_all, first);
-    put_number_in(item.get(), left_out, 1, arrival);
-    occ_put_text(item.get(), inventory::text::former_stock, 0,
-                 occ_text(before_all, inventory::text::former_stock, 0));
-  }
-  rcwrtd(f.notes.database, item);
-}
-
 void cost_followers::find_stock_of(mlDMA address, amount time) const {
-  if (waiting.contains(address)) return;
+  if (left_out.contains(address)) return;
   record_ptr item = lock_of(f.notes.database, T_ITEM, address);
   if (!item) return;
   if (knows_stock(address, time))
@@ -213,7 +106,10 @@ bool cost_followers::move_later() {
 bool cost_followers::follow() {
   as_then.reset();
   const bool written = move_later();
-  for (const mlDMA item : waiting) leave_out(item, as_it_was[item].get());
+  for (const mlDMA item : left_out) {
+    const bool moves_first = moves_anew && names_goods(f.record.get(), item);
+    waiting->leave_out(item, moves_first ? arrival : moved_first.at(item));
+  }
   return written;
 }
 

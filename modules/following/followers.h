@@ -23,6 +23,7 @@
 #include "found_documents.h"
 #include "get/taken_goods.h"
 #include "modules/document/document.h"
+#include "waiting_goods.h"
 
 class cost_followers {
  public:
@@ -38,8 +39,6 @@ class cost_followers {
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
   bool knows_stock(mlDMA item, amount time) const;
-  void try_without_editors();
-  void leave_out(mlDMA item, record_buffer* as_it_was) const;  // it follows later
   bool move_later();
 
   const filing& f;
@@ -49,9 +48,9 @@ class cost_followers {
   std::map<mlDMA, record_ptr> before = {};   // these, before anything goes back
   std::vector<found_document> later = {};    // the last one first
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
-  std::set<mlDMA> waiting = {};              // of which somebody edits some, which follow later
-  std::map<mlDMA, record_ptr> as_it_was = {};  // these, before the corrected document came
-  std::map<mlDMA, amount> moved_first = {};    // when the next one did, also if somebody edits that now
+  std::map<mlDMA, amount> moved_first = {};  // when the first document came to move an item since then
+  std::optional<waiting_goods> waiting = {};   // somebody edits a document that should follow
+  std::set<mlDMA> left_out = {};               // the items that it has moved
   bool moves_anew = false;                     // the corrected one isn't only taken back
   std::optional<get::moved_then> as_then = {};
 };
