@@ -136,11 +136,17 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_an_earlier_bill_was_mistyped
     return "open VB\nenter IRONWOOD | "s + item + " | " + count + " | " + item + "\ngo UP:1\nenter " + price +
            "\n" + filed;
   };
-  const std::string first = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  const auto corrected = [](const char* price) {
+    return "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter " + std::string(price) + "\n" +
+           filed;
+  };
   ASSERT_EQ(company.play(bought("10", "GLOVES", "30.00") + bought("1", "BEDKIT", "66.00") +
-                         bought("1", "STARTER", "33.00") + first + "go UP:1\nenter 3.00\n" + filed),
+                         bought("1", "STARTER", "33.00") + corrected("5.00") + corrected("4.00") +
+                         corrected("3.00")),
             "");
   EXPECT_EQ(accounts(), right);
+  const record_ptr journal = journal_of(read_bill("6002").get());
+  EXPECT_EQ(occ_count(journal.get(), tj::text::amount), 4);  // none for each correction
 }
 
 // The newest goods are sold first: those of the kit.
