@@ -158,37 +158,30 @@ static bool serves_new_lines(const order_kind& kind, const record_buffer* order,
          brings_more_than_they_had(kind, order, read_of(before->database, kind.invoices, invoice).get());
 }
 
-// What has come too many on one line serves others that wait for the same goods (share_excess). When one of
-// them is lost, each has its own again. `invoices`: all that have brought something.
+// What has come too many on one line serves others that wait for the same goods (share_excess). When a line
+// is lost that has given or got some, the others have just their own again, and share that. `invoices`: all
+// that have brought something.
 static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                                  const std::vector<mlDMA>& invoices) {
   const open_lines had(kind, before);
   open_lines lines(kind, order);
-  const column ids(before, kind.line_id);
-  const std::vector<line_goods> were = goods_on_lines(before, kind.order, ids.lines()),
+  const column had_ids(before, kind.line_id), ids(order, kind.line_id);
+  const std::vector<line_goods> were = goods_on_lines(before, kind.order, had_ids.lines()),
                                 are = goods_on_lines(order, kind.order, lines.lines());
-  // By line of the order as it was. Above 0: others have had its excess. Below 0: it has had theirs.
-  std::vector<amount> lent(ids.lines() + 1);
-  for (int line = 1; line <= ids.lines(); ++line) lent[line] = had.rest(line) - had.ordered.quantity(line);
+  std::vector<amount> brought(had_ids.lines() +
+                              1);  // by line of the order as it was; to a new one (0) nothing
   for (const mlDMA invoice : invoices) {
-    const std::vector<amount> served =
-        served_by(kind, read_of(before->database, kind.invoices, invoice).get(), ids);
-    for (int line = 1; line <= ids.lines(); ++line) lent[line] += served[line];
+    const record_ptr r = read_of(before->database, kind.invoices, invoice);
+    std::ranges::transform(brought, served_by(kind, r.get(), had_ids), brought.begin(), std::plus());
   }
-  for (int lost = 1; lost <= ids.lines(); ++lost) {
-    if (ids[lost].empty() || line_numbered(kind, order, ids[lost])) continue;
-    // What a clerk has typed as "To ship" was lent to nobody.
-    amount borrowed = 0;
-    for (int other = 1; other <= ids.lines(); ++other)
-      if (other != lost && are_the_same(were[lost], were[other])) borrowed -= lent[other];
-    amount left = std::clamp(lent[lost], std::min<amount>(borrowed, 0), std::max<amount>(borrowed, 0));
-    for (int line = 1; line <= lines.lines() && left; ++line) {
-      if (!are_the_same(were[lost], are[line])) continue;
-      const amount back = std::min(left, lines.ordered.quantity(line) - lines.rest(line));
-      lines.take(line, -back);
-      left -= back;
-    }
+  for (int lost = 1; lost <= had_ids.lines(); ++lost) {
+    const bool has_shared = had.rest(lost) != had.ordered.quantity(lost) - brought[lost];
+    if (!has_shared || had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost])) continue;
+    for (int line = 1; line <= lines.lines(); ++line)
+      if (are_the_same(were[lost], are[line]))
+        lines.put_rest(line, lines.ordered.quantity(line) - brought[line_numbered(kind, before, ids[line])]);
   }
+  share_excess(lines, are);
   lines.put_into(kind, order);
 }
 
