@@ -49,12 +49,14 @@ mlDMA purchase_order_to(mlDMA nursery, const std::string& sales_order);
 bool stands(const record_buffer* purchase_invoice);
 std::vector<mlDMA> invoices_of(mlDMA purchase_order);
 mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor);
+// What a line's flowers cost when they were ordered. 0: their item doesn't know that any more.
+amount cost_when_bought(const record_buffer* purchase_order, int line);
 // What a line costs now that the mistake in somebody's bill is put right by which it was bought. 0: there was
 // none, or its cost was named or typed.
 amount cost_put_right(const record_buffer* purchase_order, int line);
 // The sales order's lines on a purchase order are known by the times when they were bought, which its bill
 // and the sales order have, too. Others were added by a clerk, be it as the copy of such a line.
-inline constexpr char bought_when[] = "#8";
+inline constexpr char bought_when[] = "#8", long_ago[] = "0";  // when orders didn't keep the time yet
 bool is_added(const column& times, int line);
 std::string mark_of(const column& times, int line);  // "": it was added, or orders didn't keep the time yet
 std::string without_marketer(const std::string& purchase_order);  // "100-01"

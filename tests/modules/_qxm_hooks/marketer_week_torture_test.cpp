@@ -34,12 +34,18 @@ struct order_line {
   int freight = 0, commission = 0;  // cents for each
 };
 
+struct credit {  // for bad flowers
+  std::string order, nursery;
+  int cents;
+};
+
 struct week {
   marketer_books firm;
   std::mt19937 dice;
   std::string told = "";
   std::map<std::string, std::string> customer = {};  // by order
   std::map<std::string, std::vector<order_line>> orders = {};
+  std::map<std::string, credit> credits = {};  // by the memo's number
 
   static std::string money(int cents) {
     return std::to_string(cents / 100) + "." + std::to_string(cents / 10 % 10) + std::to_string(cents % 10);
@@ -173,11 +179,14 @@ struct week {
     return firm.name_of(
         T_NAME, occ_value(firm.journal_of(firm.read(T_INVOICE, invoice).get()).get(), tj::value::name, 1));
   }
+  bool is_memo(mlDMA address) {
+    return fixed_int(read_of(firm.db, T_INVOICE, address).get(), nv::fixed::flags) & nv::flags::credit_memo;
+  }
   std::vector<std::string> unpaid_of(const std::string& who) {
     std::vector<std::string> all;
     for (const mlDMA address : firm.all(T_INVOICE))
       if (const std::string number = firm.name_of(T_INVOICE, address);
-          !is_paid(number) && who_owes(number) == who)
+          !is_memo(address) && !is_paid(number) && who_owes(number) == who)
         all.push_back(number);
     return all;
   }
@@ -202,19 +211,43 @@ struct week {
            pay(paid, who_owes(paid[0]));
   }
 
+  bool give_credit(const std::string& order, const std::string& invoice) {
+    const order_line& bad = orders[order][0];
+    const credit c{order, growers.at(bad.item), 25 * (1 + roll(8))};
+    if (!plays("open ARMEMO\nenter " + customer[order] + "\ngo DS:1\nenter Bad flowers\ngo UP:1\nenter " +
+               money(c.cents) + "\ngo AC:1\nenter 4010\nclick Nurseries\ngo #0:1\nenter " + c.nursery +
+               "\nclick Details\ngo TO\nenter " + invoice + "\n" + files))
+      return false;
+    for (const mlDMA address : firm.all(T_INVOICE))
+      if (const std::string number = firm.name_of(T_INVOICE, address);
+          is_memo(address) && !credits.contains(number))
+        credits[number] = c;
+    return true;
+  }
+  bool correct_credit() {
+    auto& [number, c] = *std::next(credits.begin(), roll(static_cast<int>(credits.size())));
+    c.cents = 25 * (1 + roll(8));
+    return plays("open ARMEMO\ngo NV\nenter " + number + "\nexpect @ = Select:\ngo UP:1\nenter " +
+                 money(c.cents) + "\n" + files);
+  }
+
   bool deed() {
     if (orders.size() < 2 || !roll(4)) return new_order();
     const std::string order = "QX" + std::to_string(100 + roll(static_cast<int>(orders.size())));
     const std::vector<std::string> invoices = invoices_of(order), unpaid = unpaid_of(customer[order]),
                                    paid = receipts();
-    switch (roll(5)) {
+    if (!credits.empty() && !roll(6)) return correct_credit();
+    const bool has_credit =
+        std::ranges::any_of(credits, [&](const auto& c) { return c.second.order == order; });
+    switch (roll(has_credit ? 5 : 6)) {
       case 0:
         if (invoices.empty()) return change_order(order);
-        if (invoices.size() > 1 || is_paid(invoices[0])) return add_to_order(order);
+        if (invoices.size() > 1 || has_credit || is_paid(invoices[0])) return add_to_order(order);
         return change_order(order) && invoice_anew(order, invoices[0]);
       case 1: return !is_open(order) || invoice(order, !roll(3));
       case 2: return bill_price(order);
       case 3: return paid.empty() || type_receipt_again(paid[roll(static_cast<int>(paid.size()))]);
+      case 5: return invoices.empty() || is_paid(invoices[0]) || give_credit(order, invoices[0]);
       default: return unpaid.empty() || pay(unpaid, customer[order]);
     }
   }
@@ -253,6 +286,7 @@ figures shares_of(const week& w) {
       add(shares, "BROKER", l.commission * l.quantity);
     }
   }
+  for (const auto& [number, c] : w.credits) add(shares, "all", -c.cents);
   return shares;
 }
 
@@ -270,6 +304,7 @@ void expect_all_have_their_shares(const week& w) {
     for (const order_line& l : lines) add(received, l.item, -l.quantity * quantity_one);
   EXPECT_EQ(received, figures());
 
+  for (const auto& [number, c] : w.credits) add(owed, c.nursery, -c.cents);
   figures paid = w.firm.paid(), shares = shares_of(w);
   amount all = 0;
   for (const auto& [who, cents] : paid) all += cents;
