@@ -512,9 +512,15 @@ void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurse
     if (purchase_order_to(from.address, order) != at ||
         std::ranges::find(nurseries, from.address) != nurseries.end())
       continue;
+    const std::vector<mlDMA> bills = invoices_of(at);
+    const std::string its_bill =
+        bills.empty() ? ""
+                      : " and purchase invoice " + text_in(get::read(T_VB, bills[0]).get(), vb::text::number);
     show_alert(alert::plain,
                ("Purchase order " + with_backslashes(number) + " to " + with_backslashes(from.name) +
-                " stands,\nthough nothing of the order comes from there any more.")
+                " stands,\nthough nothing of the order comes from there any more.\nIf nothing shall come, "
+                "delete it" +
+                its_bill + ", and tell the nursery.")
                    .c_str());
   }
 }

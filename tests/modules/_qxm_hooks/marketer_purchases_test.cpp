@@ -231,10 +231,10 @@ TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
 TEST(purchases, are_told_of_when_their_order_is_deleted) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
-  EXPECT_EQ(
-      firm.company.play("station QX-1\nopen KO\ngo KO\nenter QX100\npress F8\nmessage Delete\nanswer D\n"
-                        "message QX100-02 to Oskern stands\nanswer\nexpect @ = Add:\nexpect NM empty"),
-      "");
+  EXPECT_EQ(firm.company.play(
+                "station QX-1\nopen KO\ngo KO\nenter QX100\npress F8\nmessage Delete\nanswer D\n"
+                "message delete it and purchase invoice 6001\nanswer\nexpect @ = Add:\nexpect NM empty"),
+            "");
 }
 
 TEST(purchases, are_made_once_though_their_order_gets_another_number) {
