@@ -170,15 +170,15 @@ static void change_category(const wg_block& b, const worker& who, mlDMA item, co
   his.put(line);
 }
 
-// Its overtime; and where he has no usual work, the lines that go on with that of this one, also when they
-// were typed first.
+// Its overtime; and where he has no usual work, the lines that go on with what was typed in this one, also
+// when they were typed first. Whoever changes a line that has it from above means that day alone.
 static std::vector<int> same_work_below(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const mlDMA work = at.category.link(line);
   std::vector<int> lines;
   for (const int below : overtime_of(at, line))
     if (at.category.link(below) == work) lines.push_back(below);
-  if (usual_category(who)) return lines;
+  if (usual_category(who) || (work && !was_typed(at.category, line))) return lines;
   for (int below = line + 1; below <= at.date.lines(); ++below) {
     const bool was_filed = !at.typed_together.empty(below);
     if (at.category.link(below) != work || is_typed(at.category, below) || (work && was_filed)) break;

@@ -339,12 +339,15 @@ TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begu
             "");
 }
 
-// Eli has no usual work. His hours are all typed before somebody tells what he has done.
+// Eli has no usual work. His hours are all typed before somebody tells what he has done, and Tuesday's aren't
+// billed after all.
 TEST_F(time_ticket, bills_all_days_of_the_work_that_is_told_in_the_first_line) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | +SHED | | | 8\n" +
                          "go DT:2\nenter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 4\n" +
                          "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 600.00\n" +
-                         "expect JAM:2 = 600.00\nexpect JAM:3 = 300.00\n" + kept),
+                         "expect JAM:2 = 600.00\nexpect JAM:3 = 300.00\n" +
+                         "go CA:2\npress Home Shift+End Delete Enter\nexpect JAM:2 empty\n" +
+                         "expect JAM:1 = 600.00\nexpect JAM:3 = 300.00\n" + kept),
             "");
 }
 
