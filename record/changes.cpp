@@ -74,7 +74,7 @@ void open_store(int db, disk_file file, bool shared, bool writable) {
   s.sole = 0;
   s.looked = 0;
   s.written = s.kept = 0;
-  s.failures = s.made_good = 0;
+  s.failures = s.made_good = s.failed_looks = 0;
   s.unsure = false;
   s.new_handle = true;
   s.torn = s.lost = s.doubtful = s.at_work = false;
@@ -104,6 +104,7 @@ bool close_store(int db) {
 bool is_far(int db) { return is_far(stores[db]); }
 void never_write(int db) { stores[db].damaged = true; }
 bool has_lost_changes(int db) { return stores[db].lost; }
+bool has_failed_looks(int db) { return stores[db].failed_looks; }
 bool is_read_only(int db) { return !stores[db].writable || stores[db].damaged; }
 
 // The page in which the file ended has its remaining bytes now: zeros, as it has them in memory.
@@ -112,7 +113,6 @@ void store_grew(int db) {
 }
 
 void fail_reading(store& s, DMA at, int why) {
-  ++s.read_errors;
   if (!std::exchange(s.failed, true))
     report(alert::failure,
            "Read error\r%s\rFile=%d, Bytes read=0, File handle=%d\rFile pointer=%llu, File size=%lld, Read "
@@ -265,6 +265,7 @@ bool end_peek(view& v) {
   if (v.alone) unlock_after_change(v.db);
   v.alone = false;
   if (failed && !again) again = comes_back(v);
+  if (failed && !again) ++s->failed_looks;
   if (again) waiting.resize(std::min(waiting.size(), reports));
   if (!again) show_waiting();
   ++v.tries;
@@ -527,9 +528,9 @@ bool look_undisturbed(int db, const std::function<void()>& look) {
   db = database_number(db);
   const store* const s = store_of(db);
   if (!s) return false;
-  const std::uint32_t before = s->read_errors;
+  const std::uint32_t before = s->failed_looks;
   const bool alone = lock_for_change(db);
   look();
   if (alone) unlock_after_change(db);
-  return s->read_errors == before;
+  return s->failed_looks == before;
 }

@@ -52,7 +52,7 @@ struct store {
   bool open, shared, writable;
   bool failed;      // the file must be opened again
   bool unreadable;  // in the running look
-  std::atomic<std::uint32_t> read_errors;
+  std::atomic<std::uint32_t> failed_looks;
   bool damaged;          // cut short or with a senseless header: never written
   std::uint32_t sole;    // the period of sole use in which the journal was looked at last
   std::uint64_t looked;  // the moment (changes.cpp) of the last look at the journal, and clock_ms then

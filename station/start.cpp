@@ -101,6 +101,10 @@ bool open_databases(std::string company) {
     return false;
   }
   read_company_settings();
+  if (has_failed_looks(company_slot)) {  // a table or setting that wasn't found would be missing all day
+    show_alert(alert::in_log, (company + " couldn't be read just now. Try again.").c_str());
+    return false;
+  }
   missing_functions(library_slot);
   return true;
 }

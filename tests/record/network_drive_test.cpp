@@ -214,11 +214,21 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   station.main_window = nullptr;
 }
 
+// A station that starts would miss tables and settings all day.
+TEST_F(network_drive, is_known_to_have_kept_something_back_where_nobody_waits_for_it) {
+  is_away = true;
+  look_anew();
+  EXPECT_FALSE(record_ptr(rcred(db, all[5])));
+  is_away = false;
+  EXPECT_TRUE(record_ptr(rcred(db, all[5])));
+  EXPECT_TRUE(has_failed_looks(db));
+}
+
 TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
   refuses_to_unlock = true;
   EXPECT_TRUE(change_every_other(8));
   refuses_to_unlock = false;
-  EXPECT_TRUE(change_every_other(9));
+  thread_sleep(500);  // nobody does anything at this station
   for (const std::uint64_t key : {change_key, all[0]}) const foreign_lock is_free(key);
   EXPECT_EQ(direct_openings, 1) << "who waits for a record that is edited here would get it meanwhile";
 }
