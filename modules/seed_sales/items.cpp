@@ -259,34 +259,57 @@ void price_by_weight(const seed_sale_block& m, const seed_goods& former, int lin
     put_exact_price(m, std::llround(price), line);
 }
 
-void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
-  const seed_sale_fields& at = m.at;
-  const seed_goods former = goods_of(m, line);
-  const bool is_other_variety = at.item.link(line) != choice.variety,
-             is_other_lot = at.lot().link(line) != choice.lot,
-             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price &&
-                              (costs_as_lot(m, line) || becomes_bags(m, choice.lot, line));
-  if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
-  if (is_other_variety) drop_discounts(m, line);
-  std::vector<int> others;
-  if (is_other_variety || is_priced_anew) others = lines_at_list(m, line);
-  std::erase(others, line);
-  at.item.put_link(choice.variety, line);
-  at.lot().put_link(choice.lot, line);
-  at.typed_lot.put_link(choice.lot, line);
-  const bool is_in_other_unit = !is_other_variety && is_other_lot && counts_as_lot(m, former, line);
-  if (is_in_other_unit) at.unit.put(goods_of(m, line).unit(), line);
-  follow_list(m, others);
+void put_seed(seed_sale_block& m, int line, const seed_choice& choice) {
+  m.at.item.put_link(choice.variety, line);
+  m.at.lot().put_link(choice.lot, line);
+  m.at.typed_lot.put_link(choice.lot, line);
+}
 
-  if (is_other_variety) leave_usual_unit(m, former, line);
-  const bool price_holds = (keeps_price && !is_in_other_unit) || (choice.variety && is_typed(at.price, line));
+std::vector<int> other_lines_at_list(const seed_sale_block& m, int line) {
+  std::vector<int> others = lines_at_list(m, line);
+  std::erase(others, line);
+  return others;
+}
+
+void replace_variety(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+  const seed_goods former = goods_of(m, line);
+  drop_discounts(m, line);
+  const std::vector<int> others = other_lines_at_list(m, line);
+  put_seed(m, line, choice);
+  follow_list(m, others);
+  leave_usual_unit(m, former, line);
+  const bool price_holds = keeps_price || (choice.variety && is_typed(m.at.price, line));
   const amount price = price_holds ? exact_price(m, line) : 0;
-  if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
-  if (!is_other_variety && is_other_lot)
-    leave_lots_package(m, former, !is_priced_anew && !is_typed(at.price, line), line);
-  if (is_priced_anew || is_in_other_unit) clear_money(m, at.price, line);
+  forget_item(m, true, line);
   if (price) put_exact_price(m, price, line);
-  if (!is_other_variety && is_other_lot && !is_priced_anew && !price) price_by_weight(m, former, line);
+}
+
+void replace_lot(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+  const seed_goods former = goods_of(m, line);
+  const bool is_typed_price = is_typed(m.at.price, line),
+             is_listed_anew = !keeps_price && (costs_as_lot(m, line) || becomes_bags(m, choice.lot, line));
+  const std::vector<int> others = is_listed_anew ? other_lines_at_list(m, line) : std::vector<int>();
+  put_seed(m, line, choice);
+  const bool is_in_other_unit = counts_as_lot(m, former, line);
+  if (is_in_other_unit) m.at.unit.put(goods_of(m, line).unit(), line);
+  follow_list(m, others);
+  forget_item(m, false, line);
+  leave_lots_package(m, former, !is_listed_anew && !is_typed_price, line);
+  if (is_typed_price) return;
+  if (is_listed_anew || is_in_other_unit)
+    clear_money(m, m.at.price, line);
+  else if (!keeps_price)
+    price_by_weight(m, former, line);
+}
+
+void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+  if (m.at.line_codes && is_without_return(goods_of(m, line))) drop_line_code(m, "N", line);
+  if (m.at.item.link(line) != choice.variety)
+    replace_variety(m, line, choice, keeps_price);
+  else if (m.at.lot().link(line) != choice.lot)
+    replace_lot(m, line, choice, keeps_price);
+  else
+    put_seed(m, line, choice);  // now he has typed the lot himself
 }
 
 // "(20 acres)" behind the words for a mix or its component is there for the right one, too.

@@ -80,34 +80,33 @@ static std::string shortage_of(const seed_goods& lot, const refiled_moves& r) {
          uom_name(lot.unit()) + " more of " + lot.number() + " than has come.";
 }
 
-void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
-  const auto is_billed = [db](mlDMA lot) {
-    return std::ranges::any_of(lines_of_lot(db, lot),
-                               [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
+// Others have taken seed that has cost something else by now.
+static bool has_others_follow(int db, mlDMA lot, const refiled_moves& r, bool tells_late) {
+  const auto has_line = [&](bool (*is_wanted)(const lot_line&)) {  // there may be thousands
+    return std::ranges::any_of(lines_of_lot(db, lot), is_wanted);
   };
-  const auto has_cost = [db](mlDMA lot) {
-    return std::ranges::any_of(lines_of_lot(db, lot),
-                               [](const lot_line& l) { return l.worth && l.quantity >= 0 && !l.is_sold; });
-  };
+  const auto is_bill = [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; };
+  const auto tells_cost = [](const lot_line& l) { return l.worth && l.quantity >= 0 && !l.is_sold; };
   // Seed that comes before its bill tells nothing of what others have cost.
-  const auto has_others_follow = [&](mlDMA lot) {
-    const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
-    // What comes first changes the cost of others only where it was sold before, or was there and comes back.
-    // Whoever puts it into the right lot is told, too, what was taken out of that without it.
-    const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
-               may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
-               brings_other = before != now && may_change && (before.cents || now.cents || is_billed(lot)),
-               takes_other = takes_otherwise(lot, r) && has_cost(lot),
-               counts_itself = takes_other && r.kind == moved_by::sale;  // sheets tell their costs themselves
-    if (!brings_other && !takes_other) return false;
-    // What was to follow already isn't due to more or less seed that was taken.
-    const std::vector<followed_line> known =
-        brings_other ? std::vector<followed_line>() : lines_that_follow(db, lot);
-    return std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
-      return !l.is_closed && l.line.kind != cost_of::lot && !is_among(known, l) &&
-             (counts_itself || l.line.document != r.document);
-    });
-  };
+  const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
+  // What comes first changes the cost of others only where it was sold before, or was there and comes back.
+  // Whoever puts it into the right lot is told, too, what was taken out of that without it.
+  const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
+             may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
+             brings_other = before != now && may_change && (before.cents || now.cents || has_line(is_bill)),
+             takes_other = takes_otherwise(lot, r) && has_line(tells_cost),
+             counts_itself = takes_other && r.kind == moved_by::sale;  // sheets tell their costs themselves
+  if (!brings_other && !takes_other) return false;
+  // What was to follow already isn't due to more or less seed that was taken.
+  const std::vector<followed_line> known =
+      brings_other ? std::vector<followed_line>() : lines_that_follow(db, lot);
+  return std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
+    return !l.is_closed && l.line.kind != cost_of::lot && !is_among(known, l) &&
+           (counts_itself || l.line.document != r.document);
+  });
+}
+
+void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   std::map<std::string, mlDMA> lots;  // by number
   for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
     for (const lot_move& m : *moves)
@@ -119,10 +118,9 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   };
   for (const auto& [number, lot] : lots) {
     add(told, "\r", shortage_of({lot, db}, r));
-    if (others && has_others_follow(lot)) {
-      add(used, ", ", number);
-      --others;
-    }
+    if (!others || !has_others_follow(db, lot, r, tells_late)) continue;
+    add(used, ", ", number);
+    --others;
   }
   if (!used.empty()) add(told, "\r", other_cost(used, "used at its former cost"));
   if (!told.empty()) show_alert(alert::plain, told.c_str());
