@@ -37,8 +37,8 @@ const mistakes known[] = {
 
 const std::string may_hear =
     "pass add it now | Y\npass Quantity on Hand\npass prohibited\npass used at its former cost\n"
-    "pass Split this line | N\npass at another cost\npass Correct them | Y\npass has cost what it "
-    "should\npass exceeds 3% | Y\npass type a quantity on\n";
+    "pass than has come\npass Split this line | N\npass at another cost\npass Correct them | Y\n"
+    "pass has cost what it should\npass exceeds 3% | Y\npass type a quantity on\n";
 
 std::string find(std::size_t n) { return "go PN\nenter M" + std::to_string(n) + "\nexpect @ = Select:\n"; }
 

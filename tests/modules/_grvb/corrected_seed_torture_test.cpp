@@ -25,6 +25,7 @@ struct mistakes {
   std::vector<std::size_t> put_right;  // in this order
 };
 
+// The clerks have filed these though they were asked whether a lot had so much.
 const mistakes known[] = {
     // Nothing ever came into the lot: what was taken costs nothing.
     {false, {{"buy 100 K1 1.00", "buy 100 K2 1.00"}, {"sell 300 K1"}}, {0}},
@@ -121,15 +122,16 @@ std::string undo(const char* letter, const std::string& document, std::size_t n)
          "\nexpect @ = Add:\npress F9\n";
 }
 
+struct was_asked {};  // whether to take more seed than a lot has: the clerk sees his mistake
+
 struct seed_firm : seed_buyer {
   const std::string as_before = company.folder / "before.dat";
   const std::string may_hear =
       "today 0615" + this_year +
       "\npass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
-      "pass at another cost\npass nobody has billed yet | Y\npass If it is the bill | Y\npass has been "
-      "used\npass has been changed, or "
-      "used | Y\n";
+      "pass at another cost\npass than has come\npass nobody has billed yet | Y\npass has been used\n"
+      "pass waits for its bill | Y\npass If it is the bill | Y\npass has been changed, or used | Y\n";
 
   explicit seed_firm(bool loads_have_costs) {
     EXPECT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", loads_have_costs ? "Y" : ""));
@@ -143,6 +145,7 @@ struct seed_firm : seed_buyer {
       steps += std::string("enter ") + lot + " | ALF301\npress F10\nexpect @ = Filed. Add:\n";
     EXPECT_EQ(company.play(without_standard_cost + steps + "press F9\n"), "");
     std::filesystem::copy_file(company.file, as_before);
+    company.before_sign_on.clear();
   }
   void TestBody() override {}
 
@@ -153,6 +156,7 @@ struct seed_firm : seed_buyer {
       for (const char* lot : {"K1", "K2", "K3", "K4"})
         followed += std::string("go LOT\nenter ALF301.") + lot + "\npress F7\n";
     const std::string said = company.play(may_hear + steps + followed);
+    if (said.find("are taken") != said.npos) throw was_asked();
     if (!said.empty()) throw std::runtime_error(said + steps);
     EXPECT_EQ(company.check(), "");
     const int db = company.open();
@@ -190,7 +194,7 @@ struct outcomes {
   }
 };
 
-std::string played(const mistakes& m) {
+std::string played(const mistakes& m, const std::string& also_hears = "") {
   static seed_firm firms[] = {seed_firm(false), seed_firm(true)};
   std::string typed, meant;
   for (std::size_t n = 0; n < m.documents.size(); ++n) {
@@ -203,8 +207,12 @@ std::string played(const mistakes& m) {
     typed += d.meant.empty() ? undo("V", d.typed, n) + undo("U", d.typed, n) : steps_of(d.meant, n, true);
   }
   seed_firm& firm = firms[m.loads_have_costs];
-  const outcomes of{firm.figures(typed), firm.figures(meant)};
-  const std::string differences = of.differences();
+  std::string differences;
+  try {
+    differences = outcomes{firm.figures(also_hears + typed), firm.figures(also_hears + meant)}.differences();
+  } catch (const was_asked&) {
+    return "";
+  }
   if (const char* folder = getenv("TEST_KEEP"); folder && !differences.empty()) {
     const std::filesystem::path kept = folder;
     std::filesystem::copy_file(firm.as_before, kept / "company.dat",
@@ -283,14 +291,20 @@ document document_by_chance(choices& c, bool is_mistyped) {
 
 mistakes mistakes_by_chance(choices& c) {
   mistakes m{c.one_in(2), {}, {}};
-  const std::size_t count = 2 + c.dice() % 5, first = c.dice() % count, second = c.dice() % count,
+  const std::size_t filled = 1 + c.dice() % 3, count = 2 + c.dice() % 5, first = c.dice() % count,
+                    second = c.dice() % count,
                     third = c.dice() % (2 * count);  // voided and un-voided
+  for (std::size_t n = 0; n < filled; ++n)
+    m.documents.push_back({c.one_of({"buy", "load"}) + " 5000 K" + std::to_string(n + 1)});
+  for (document& d : m.documents)
+    d.typed += d.typed.starts_with("buy") ? c.one_of({" 1.00", " 2.00"}) : c.one_of({" 3001", " 3002"});
   for (std::size_t n = 0; n < count; ++n)
     m.documents.push_back(document_by_chance(c, n == first || n == second));
   m.put_right.push_back(first);
   if (second != first) m.put_right.push_back(second);
   if (third < count && third != first && third != second)
     m.put_right.insert(m.put_right.begin() + c.dice() % 2, third);
+  for (std::size_t& n : m.put_right) n += filled;
   return m;
 }
 
@@ -321,7 +335,7 @@ mistakes shortest(mistakes m) {
 }
 
 TEST(mistyped_seed, leaves_what_right_one_would) {
-  for (const mistakes& m : known) EXPECT_EQ(played(m), "") << told(m);
+  for (const mistakes& m : known) EXPECT_EQ(played(m, "pass are taken | Y\n"), "") << told(m);
 }
 
 TEST(mistyped_seed, leaves_what_right_one_would_by_chance) {
