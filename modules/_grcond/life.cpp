@@ -105,11 +105,11 @@ constexpr auto all_labels = labels_of(from_labels<optional>, of_from, to_labels,
 
 constexpr document_screen screens[] = {
     {"PROCESS",  processing, 0, area::inventory, right_to::processing, right_to::processing, "Process",
-     {{"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+     {{.module = "process", .begins = "P1"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
     {"RECEIVER", receiving,  0, area::inventory, right_to::processing, right_to::processing, "Process",
-     {{"receiver"}, {"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+     {{.module = "receiver", .begins = "R1"}, {"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
     {"COMPOSE",  composing,  0, area::inventory, right_to::processing, right_to::processing, "Process",
-     {{"process"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+     {{.module = "process", .begins = "P1"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
 };
 
 using text = process::text;

@@ -72,9 +72,9 @@ constexpr auto all_labels = labels_of(seed_sale_labels, of_sales, own_labels);
 constexpr int for_quotations = 1;
 constexpr document_screen screens[] = {
     {"KO", 0, area::sales, area::sales, right_to::sales_orders, right_to::sales_orders, "Sales Order/Contract",
-     {{"ko", nullptr, 2}, {"ko"}}, area::seed},
+     {{.module = "ko", .kind = 2, .begins = "Q1"}, {"ko"}}, area::seed},
     {"QUOTE", for_quotations, area::sales, area::sales, right_to::sales_orders, right_to::sales_orders, "Quotation",
-     {{"ko", nullptr, 2}, {"ko"}}, area::seed},
+     {{.module = "ko", .kind = 2, .begins = "Q1"}, {"ko"}}, area::seed},
 };
 
 using text = seed_order::text;

@@ -71,7 +71,8 @@ constexpr auto all_labels = labels_of(from_labels<!optional>, of_from, to_labels
 
 constexpr document_screen screens[] = {
     {"BLEND", 0, 0, area::inventory, right_to::blends, right_to::blends, "Blend Sheet",
-     {{"blend", "pn"}, {"process", "pn"}, {"ic", "no"}, {"jn", "no"}}, area::seed},
+     {{.module = "blend", .key = "pn", .begins = "B1"}, {"process", "pn"}, {"ic", "no"}, {"jn", "no"}},
+     area::seed},
 };
 
 using text = process::text;

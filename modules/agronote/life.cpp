@@ -81,7 +81,7 @@ constexpr auto all_labels = labels_of(labels);
 
 constexpr document_screen screens[] = {
     {"AGRONOTE", 0, 0, area::sales, right_to::recommendations, right_to::recommendations, "Recommendation",
-     {{"agronote", "in"}}, area::agronomy},
+     {{.module = "agronote", .key = "in", .begins = "R1"}}, area::agronomy},
 };
 
 using text = agronote::text;

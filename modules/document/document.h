@@ -108,6 +108,7 @@ struct document_series {
   const char* module;
   const char* key = nullptr;  // null: the document's series_key
   int kind = 0;
+  const char* begins = "1";  // with which a new company's first document is numbered, unless another is typed
 };
 
 struct document_screen {

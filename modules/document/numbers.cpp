@@ -34,11 +34,11 @@ static const document_series& series_of(const document_block& b) {
   return first ? *first : b.screen->series[0];
 }
 
-// On a screen that a program works unseen, nobody could type the first number of a new company.
 std::string next_number(const document_block& b) {
   const std::string own = b.kind->makes_number ? b.kind->makes_number(b) : "";
-  const std::string next = own.empty() ? next_number_of(b, series_of(b)) : own;
-  return next.empty() && current_pws()->has(flag::driven) ? "1" : next;
+  const document_series& series = series_of(b);
+  const std::string next = own.empty() ? next_number_of(b, series) : own;
+  return next.empty() && series.module ? series.begins : next;
 }
 
 // What the numbers of a series have in common: Q of Q401.

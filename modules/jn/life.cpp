@@ -49,9 +49,9 @@ constexpr document_screen screens[] = {
     {"JN", entry_kind::general, area::ledger, area::ledger, right_to::journal, right_to::journal,
      "General Journal", {{"jn"}}},
     {"IC", entry_kind::stock_change, area::inventory, area::inventory, right_to::inventory_changes,
-     right_to::inventory_changes, "General Journal", {{"ic"}, {"jn"}}},
+     right_to::inventory_changes, "General Journal", {{.module = "ic", .begins = "C1"}, {"jn"}}},
     {"INVJOB", entry_kind::for_jobs, area::inventory, area::inventory, right_to::inventory_changes,
-     right_to::inventory_changes, "General Journal", {{"invjob"}, {"ic"}, {"jn"}}},
+     right_to::inventory_changes, "General Journal", {{.module = "invjob", .begins = "U1"}, {"ic"}, {"jn"}}},
 };
 
 using text = jn::text;

@@ -122,7 +122,8 @@ constexpr auto all_labels =
     labels_of(labels, ticket_panel, entry_panel, purchase_panel, ticket_lines, entry_lines, purchase_lines);
 
 constexpr document_screen screens[] = {
-    {"JOB", 0, area::jobs, area::jobs, right_to::jobs, right_to::jobs, "Job", {{"job"}}},
+    {"JOB", 0, area::jobs, area::jobs, right_to::jobs, right_to::jobs, "Job",
+     {{.module = "job", .begins = "J1"}}},
 };
 
 using text = job::text;

@@ -36,7 +36,11 @@ constexpr auto all_labels = labels_of(labels, check_labels, tax_labels);
 
 constexpr document_screen screens[] = {
     {"PY", 0, area::payroll, area::payroll, right_to::paychecks, right_to::paychecks, "Payroll Check",
-     {{"py", "no", 2}, {"py", "no", 3}, {"cd", "no", 1}, {"py"}, {"cd"}}},
+     {{.module = "py", .key = "no", .kind = 2, .begins = "D1"},
+      {.module = "py", .key = "no", .kind = 3, .begins = "C1"},
+      {"cd", "no", 1},
+      {"py"},
+      {"cd"}}},
 };
 
 using text = py::text;

@@ -41,7 +41,8 @@ constexpr known_label<quote_fields> of_quotations[] = {
 constexpr auto all_labels = labels_of(sale_labels, of_sales, of_quotations);
 
 constexpr document_screen screens[] = {
-    {"QUOTE", 0, area::orders, area::sales, right_to::quotations, right_to::quotations, "Quotation", {{"quote", "qn"}}},
+    {"QUOTE", 0, area::orders, area::sales, right_to::quotations, right_to::quotations, "Quotation",
+     {{.module = "quote", .key = "qn", .begins = "Q1"}}},
 };
 
 using text = ko::text;

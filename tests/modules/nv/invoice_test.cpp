@@ -50,7 +50,7 @@ TEST_F(invoice, takes_the_next_free_number_and_moves_the_series_only_when_near) 
 
 TEST_F(invoice, begins_a_series_that_is_empty) {
   for (const auto& [first, next] :
-       {std::pair{"OPENING", " empty"}, {"5001", " = 5002"}, {"R700", " = R701"}}) {
+       {std::pair{"OPENING", " = 1"}, {"5001", " = 5002"}, {"R700", " = R701"}}) {
     put_module_setting(db, "nv", "nv", 0, "", "");
     EXPECT_EQ(company.play(std::string("open NV\ngo NV\nenter ") + first +
                            "\ngo NM\nenter BAKER | | 1 | RAKE\n" + filed + "expect NV" + next),
