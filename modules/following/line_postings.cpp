@@ -140,10 +140,10 @@ void line_postings::put_taken(int line, const std::string& now) {
 }
 
 // Behind the lines that the document names, one for each account has what was corrected, however often.
-void line_postings::add_behind_named() {
+bool line_postings::post_anew() {
   record_buffer* const journal = stored.journal.get();
-  const int last = last_named();
-  const std::vector<posting_line> behind = postings_in(journal, last + 1);
+  const int last = entry.lines.empty() ? 0 : last_named();
+  const std::vector<posting_line> behind = postings_in(journal, last ? last + 1 : 0);
   for (const posting_line& line : entry.lines) {
     const auto same = std::ranges::find_if(behind, [&](auto& other) { return stands_there(line, other); });
     const int posting = same != behind.end() ? last + 1 + static_cast<int>(same - behind.begin())
@@ -152,6 +152,25 @@ void line_postings::add_behind_named() {
                   number_in(journal, tj::text::amount, posting) + line.amount);
     put_line_account_in(journal, tj::value::account, posting, account_of(line));
   }
+  return tj_write(b.database, journal);
+}
+
+// All of one day stands in one journal record. That has no name, as those of payments do.
+bool line_postings::post_correction() {
+  if (entry.lines.empty()) return true;
+  record_buffer* const r = stored.record.get();
+  const posting_head own = head_of_entry(stored.journal.get());
+  for (int n = occ_count_values(r, journal_links); n > 1; --n) {
+    record_ptr journal = lock_of(b.database, T_TJ, occ_value(r, journal_links, n));
+    const posting_head head = head_of_entry(journal.get());
+    if (!journal || head.day != day || head.name) continue;
+    std::ranges::copy(postings_in(journal.get()), std::back_inserter(entry.lines));
+    sum_up(entry.lines);
+    if (!entry.lines.empty()) return post_entry(stored, entry, head, journal.release());
+    occ_delete_value(r, journal_links, n);
+    return tj_delete(b.database, journal.release());
+  }
+  return post_later(stored, entry, own.source, day);
 }
 
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
@@ -162,14 +181,7 @@ bool line_postings::write(const std::set<mlDMA>& moved) {
   sum_up(entry.lines);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
-  if (are_closed()) {
-    const std::uint16_t source = head_of_entry(stored.journal.get()).source;
-    if (!entry.lines.empty() && !post_later(stored, entry, source, day)) return false;
-  } else {
-    if (!entry.lines.empty()) add_behind_named();
-    if (!tj_write(b.database, stored.journal.get())) return false;
-  }
-  return rcwrtd(b.database, stored.record) &&
+  return (are_closed() ? post_correction() : post_anew()) && rcwrtd(b.database, stored.record) &&
          (at.table != T_JN ||
           renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get()));
 }

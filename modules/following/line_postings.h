@@ -29,7 +29,8 @@ class line_postings {
   void renew_job_bill(int line);
   void put_taken(int line, const std::string& now);
   int last_named() const;  // of the journal record's lines, by the document
-  void add_behind_named();
+  bool post_anew();
+  bool post_correction();  // when the period is over
 
   const document_block& b;
   filing& stored;

@@ -252,7 +252,7 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
   const std::string again = "press F2\nexpect @ = Select:\ngo UP:1\nenter ";
   ASSERT_EQ(company.play(day("01052027") + again + "30.00\n" + filed), "");
   ASSERT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).size(), 1u);  // five, and none that is short
-  ASSERT_EQ(company.play(day("02052027") + again + "28.00\n" + filed +
+  ASSERT_EQ(company.play(day("02052027") + again + "82.00\n" + filed + again + "28.00\n" + filed +
                          "open NV\npress F2\nexpect @ = Select:\npress Shift+F7\nexpect screen TJ\n"
                          "expect DL:5 = 12/15/2026\nexpect DL:6 = 01/05/2027\nexpect DR:6 = 25.00\n"
                          "expect DL:8 = 02/05/2027\nexpect CR:8 = 10.00"),
