@@ -44,6 +44,12 @@ number_series series_for(int db, int way) {
   return next_of(db, paychecks).empty() ? all_checks : paychecks;
 }
 
+// A new company's first paycheck is number 1.
+std::string offered_by(int db, const number_series& series) {
+  const std::string next = next_of(db, series);
+  return next.empty() ? "1" : next;
+}
+
 // The first from there on. "": there is none.
 std::string free_from(int db, const std::string& number, bool behind_it) {
   char next[longest_number + 1];
@@ -247,7 +253,7 @@ bool batch_filing::is_confirmed() {
 std::string batch_filing::free_number(const number_series& series) const {
   const given_numbers& given = numbers[series.kind];
   const bool begins = given.last.empty() || given.is_next;
-  return free_from(db, given.last.empty() ? next_of(db, series) : given.last, !begins);
+  return free_from(db, given.last.empty() ? offered_by(db, series) : given.last, !begins);
 }
 
 // The clerk prints his checks from the first number to the last: none of another station may lie between.
@@ -449,7 +455,7 @@ int include_deposits() {
   const number_series series = first_series(b);
   if (b.number_typed && b.number_kind == series.kind) return 0;
   b.number_kind = series.kind;
-  b.at.number.put(next_of(b.database, series));
+  b.at.number.put(offered_by(b.database, series));
   b.number_typed = false;
   return 0;
 }

@@ -792,6 +792,14 @@ TEST_F(payroll_batch, gives_back_or_tells_the_numbers_of_one_that_broke_off) {
             "");
 }
 
+TEST_F(payroll_batch, of_a_new_company_begins_with_check_1) {
+  const int db = company.open();
+  for (const char* module : {"py", "cd"})
+    for (const int kind : {0, 2, 3}) put_module_setting(db, module, "no", kind, nullptr, "");
+  company.close();
+  EXPECT_EQ(company.play(batch + "expect NO = 1\nexpect CN = 9\n" + filed + "expect NO = 10\n"), "");
+}
+
 TEST_F(payroll_batch, of_a_station_that_dies_leaves_whole_checks_and_the_next_pays_the_rest) {
   constexpr int staff = 1000;
   const int db = company.open();
