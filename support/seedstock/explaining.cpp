@@ -7,6 +7,7 @@
 #include "counted.h"
 #include "following.h"
 #include "get/common.h"
+#include "grkit/packages.h"
 #include "inside.h"
 #include "line_matching.h"
 #include "slotio/items.h"
@@ -70,14 +71,24 @@ void tell_other_cost(const std::string& lots, const char* was) {
   show_alert(alert::plain, other_cost(lots, was).c_str());
 }
 
-// Whoever puts a wrong lot or quantity right may find that others have taken that seed already.
+// Whoever puts a wrong lot, quantity or place right may find that others have taken that seed already.
 static std::string shortage_of(const seed_goods& lot, const refiled_moves& r) {
   const mlDMA address = head_of(lot.record())->address;
-  const amount stock = stock_of(lot);
-  if (stock >= 0 || brought_into(address, r.now).quantity >= brought_into(address, r.standing).quantity)
-    return "";
-  return "Others have taken " + quantity_text(static_cast<double>(-stock) / quantity_one) + ' ' +
-         uom_name(lot.unit()) + " more of " + lot.number() + " than has come.";
+  std::map<std::string, amount> gone = {{"", 0}};  // by place, and from the whole lot
+  for (const auto& [moves, sign] : {std::pair{&r.standing, 1}, {&r.now, -1}})
+    for (const lot_move& m : *moves) {
+      if (m.lot != address || m.quantity < 0) continue;
+      gone[""] += sign * m.quantity;
+      if (!SeparateHowpak(m.place).location.empty()) gone[norm_package(m.place)] += sign * m.quantity;
+    }
+  for (const auto& [place, quantity] : gone) {
+    const amount stock = place.empty() ? stock_of(lot) : stock_at(lot.record(), place);
+    if (quantity <= 0 || stock >= 0) continue;
+    return "Others have taken " + quantity_text(static_cast<double>(-stock) / quantity_one) + ' ' +
+           uom_name(lot.unit()) + " more of " + lot.number() + " than has come" +
+           (place.empty() ? "." : " to " + SeparateHowpak(place).location + '.');
+  }
+  return "";
 }
 
 // Others have taken seed that has cost something else by now.

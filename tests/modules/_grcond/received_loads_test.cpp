@@ -702,4 +702,16 @@ expect at MO:1)"),
             "");
 }
 
+// The load was put right from WH2 to WH1 when some of it had been cleaned.
+TEST_F(seed_plant, tells_what_others_have_taken_from_the_wrong_place_of_a_load) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.K1\nenter 40000 | 4000\n"
+                   "go TLO:1\nenter WH2\npress F10\nexpect GW:1 empty\npress F9\nopen PROCESS\nenter 1\n"
+                   "go IF:1\nenter WHT88.K1 | 20000\ngo IT:1\nenter WHT88.K3 | 18000\n" +
+                   filed +
+                   "press F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo TLO:1\nenter WH1\n"
+                   "press F10\nmessage Others have taken 20000 Lbs more of WHT88.K1 than has come to WH2\n"
+                   "answer\nexpect GW:1 empty\n"),
+      "");
+}
 }

@@ -168,8 +168,13 @@ TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
            filed + change +
            "enter 605\npress F10\nmessage has 640 Units, and 645\n"
            "answer Y\nexpect NA empty\n" +
-           change + "enter 603\n" + filed +
-           "press F9\nopen PROCESS\nenter 8\n"
+           change + "enter 603\n" + filed + change +
+           "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\nenter LINDEN\ngo QO:1\n"
+           "enter 100 | CRN4210.4210-F\n" +
+           filed + change +
+           "press F8\nmessage or delete\nanswer U\nmessage has 540 Units, and 643 are taken\nanswer N\npress "
+           "F9\n"
+           "open PROCESS\nenter 8\n"
            "go IF:1\nenter ALF301.A20 | 100\ngo IT:1\nenter ALF301.A26\npress F10\n"
            "message ALF301.A20 has 0 Lbs, and 100 are taken\nanswer N\nexpect at IF:1\npress F6\npress F9\n"
            "open BLEND\ngo IF:1\nenter ALF301.A23 | 900\ngo IT:1\nenter PLOT1.P1\npress F10\n"
