@@ -29,10 +29,11 @@ void put_owner(record_buffer* job, mlDMA owner) {
   occ_put_text(job, job::text::terms, 0, terms_of_owner(job->database, owner).c_str());
 }
 
-// before: whom the master had until now. A job that has another one has its own.
+// before: whom the master had until now. A job that has another one, or gets this master only now, has its
+// own.
 void put_masters_owner(record_buffer* job, mlDMA owner, mlDMA before) {
   const mlDMA had = owner_of(job);
-  if (owner && had && had != owner && had != before) occ_put_value(job, value::own_owner, 1, had);
+  if (owner && had && had != before) occ_put_value(job, value::own_owner, 1, had);
   put_owner(job, owner);
 }
 
@@ -55,7 +56,7 @@ bool join_master(const filing& f, mlDMA address) {
   if (own_class && !its_class) return refuse("A class can only belong to another class");
   const mlDMA owner = own_class ? 0 : owner_of(master.get()), typed = owner_of(f.record.get());
   if (owner && typed && owner != typed) tell_of_masters_owner(db, owner);
-  put_masters_owner(f.record.get(), owner, 0);
+  put_masters_owner(f.record.get(), owner, owner);
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
 }
@@ -65,7 +66,7 @@ bool give_owner(int db, mlDMA address, mlDMA owner, mlDMA before, std::set<mlDMA
   if (!seen.insert(address).second) return true;
   record_ptr job = lock_of(db, T_JOB, address);
   const mlDMA had = owner_of(job.get());
-  if (!job || is_class(job.get()) || had == owner) return true;
+  if (!job || is_class(job.get()) || (had == owner && had == before)) return true;
   put_masters_owner(job.get(), owner, before);
   for (int n = occ_count_values(job.get(), value::sub_jobs); n; --n)
     if (!give_owner(db, occ_value(job.get(), value::sub_jobs, n), owner, had, seen)) return false;

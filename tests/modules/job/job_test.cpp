@@ -464,6 +464,12 @@ TEST_F(jobs, have_their_own_customer_again_without_a_wrong_master) {
                          "expect OW = BAKER\n" + job("A") + "go SJ:1\npress Ctrl+Delete\n" + kept + job("B") +
                          as_before + job("C") + as_before),
             "");
+  EXPECT_EQ(company.play(open_job + "enter D | Roof\ngo OW\nenter BAKER\n" + kept + job("A") +
+                         "go SJ:1\nenter D\n" + kept + job("D") + "go MJ\npress Home Shift+End\nenter B\n" +
+                         "expect OW = MILLER\n" + kept + job("D") + "go MJ\npress Delete x9 Tab\n" +
+                         "expect OW = BAKER\n" + kept),
+            "")
+      << "also when its first master had the same one";
 }
 
 // A center of the accounts that was used as a job: what was charged to it comes along.
