@@ -155,12 +155,12 @@ bool line_postings::post_anew() {
   return tj_write(b.database, journal);
 }
 
-// All of one day stands in one journal record. That has no name, as those of payments do.
+// The corrections of one day share a journal record. Unlike that of a payment it has no name.
 bool line_postings::post_correction() {
   if (entry.lines.empty()) return true;
   record_buffer* const r = stored.record.get();
   const posting_head own = head_of_entry(stored.journal.get());
-  for (int n = occ_count_values(r, journal_links); n > 1; --n) {
+  for (int n = occ_count_values(r, journal_links); n > 2; --n) {
     record_ptr journal = lock_of(b.database, T_TJ, occ_value(r, journal_links, n));
     const posting_head head = head_of_entry(journal.get());
     if (!journal || head.day != day || head.name) continue;

@@ -270,6 +270,9 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
     ASSERT_EQ(
         company.play(day("02082027") + "press F2\nexpect @ = Select:\ngo DT\nenter " + date + "\n" + filed),
         "");
+  ASSERT_EQ(
+      company.play("today 02092027\nopen NV\npress F2\nexpect @ = Select:\ngo DS:1\nenter Rakes\n" + filed),
+      "");
   EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
   EXPECT_TRUE(costs_by_day().empty());
   EXPECT_EQ(worth("RAKE"), 5 * 28'00);
