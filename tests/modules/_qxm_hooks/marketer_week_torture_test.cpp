@@ -35,7 +35,7 @@ struct order_line {
 };
 
 struct credit {  // for bad flowers
-  std::string order, nursery;
+  std::string order, invoice, nursery;
   int cents;
 };
 
@@ -164,7 +164,7 @@ struct week {
       const std::string bought = firm.name_of(T_BQ, occ_value(r.get(), vb::value::order, 1));
       if (!bought.starts_with(order) || roll(2)) continue;
       return plays("open VB\ngo VB\nenter " + text_in(r.get(), vb::text::number) +
-                   "\nexpect @ = Select:\ngo UP:1\nenter " + std::to_string(2 + roll(5)) + ".00\n" + files);
+                   "\nexpect @ = Select:\ngo UP:1\nenter " + std::to_string(2 + roll(3)) + ".00\n" + files);
     }
     return true;
   }
@@ -213,7 +213,7 @@ struct week {
 
   bool give_credit(const std::string& order, const std::string& invoice) {
     const order_line& bad = orders[order][0];
-    const credit c{order, growers.at(bad.item), 25 * (1 + roll(8))};
+    const credit c{order, invoice, growers.at(bad.item), 25 * (1 + roll(8))};
     if (!plays("open ARMEMO\nenter " + customer[order] + "\ngo DS:1\nenter Bad flowers\ngo UP:1\nenter " +
                money(c.cents) + "\ngo AC:1\nenter 4010\nclick Nurseries\ngo #0:1\nenter " + c.nursery +
                "\nclick Details\ngo TO\nenter " + invoice + "\n" + files))
@@ -226,6 +226,7 @@ struct week {
   }
   bool correct_credit() {
     auto& [number, c] = *std::next(credits.begin(), roll(static_cast<int>(credits.size())));
+    if (is_paid(c.invoice)) return true;  // the customer would have too much
     c.cents = 25 * (1 + roll(8));
     return plays("open ARMEMO\ngo NV\nenter " + number + "\nexpect @ = Select:\ngo UP:1\nenter " +
                  money(c.cents) + "\n" + files);

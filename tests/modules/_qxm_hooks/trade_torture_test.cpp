@@ -48,6 +48,19 @@ struct ordered_line {
 };
 using order = std::vector<ordered_line>;
 
+// A nursery charges for ice, and the marketer types that from its invoice.
+constexpr char adds_ice[] =
+    "expect @ = Select:\ngo DS:12\nenter Ice\ngo UP:12\nenter 4.00\npress F10\nexpect NM empty\n";
+
+std::string bill_for(sample_company& marketer, const std::string& order) {
+  marketer.open();
+  index_cursor bills(current_database(), get::index_in(T_VB, vb::index::order));
+  const mlDMA bill = bills.is(get::find_exact(T_BQ, bq::index::number, order)).first();
+  const std::string number = text_in(get::read(T_VB, bill).get(), vb::text::number);
+  marketer.close();
+  return number;
+}
+
 struct changing_orders {
   std::mt19937 dice;
   std::vector<order> orders = {};
@@ -197,11 +210,23 @@ TEST(nurseries, bill_what_their_marketer_expects_to_owe) {
       }
       return refused;
     };
+    std::set<std::string> have_ice;
+    const auto iced = [&](int order) -> std::string {
+      const std::string grower = *clerk.growers_of(clerk.orders[order]).begin(),
+                        number = "QX10" + std::to_string(order) + "-" + grower;
+      if (!have_ice.insert(number).second) return "";
+      const std::string sells = "open KO\ngo KO\nenter " + number + "\n" + adds_ice,
+                        buys = "open VB\ngo VB\nenter " + bill_for(firms.marketer, number) + "\n" + adds_ice;
+      told += sells + buys;
+      return (grower == "01" ? firms.nursery : firms.oskern).play(may_hear + sells) +
+             firms.marketer.play(may_hear + buys);
+    };
     const int orders = 1 + clerk.roll(2);
     for (int n = 0; n < orders; ++n) ASSERT_EQ(sent(clerk.another()), "") << told;
     for (int deeds = 3 + clerk.roll(4); deeds; --deeds) {
       const int order = clerk.roll(orders);
-      ASSERT_EQ(clerk.roll(3) ? sent(clerk.change(order)) : billed(order), "") << told;
+      const int deed = clerk.roll(6);
+      ASSERT_EQ(deed == 0 ? iced(order) : deed < 3 ? billed(order) : sent(clerk.change(order)), "") << told;
     }
     for (int n = 0; n < orders; ++n) ASSERT_EQ(billed(n), "") << told;
     SCOPED_TRACE("TEST_SEED=" + std::to_string(seed) + "\n" + told);
