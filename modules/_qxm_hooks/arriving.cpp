@@ -9,6 +9,7 @@
 #include "driver.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
+#include "known_lines.h"
 #include "modules/document/typed.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
@@ -250,6 +251,9 @@ std::string file_sales_order(const exchange_record& r) {
   ko.put("KO", r.text(sent_order::number));
   ko.put("NM", get::number_of(T_NAME, find_marketer()));
   fill_head(ko, r);
+  std::vector<std::string> items;
+  for (int line = 1; line <= lines_in(r); ++line) items.push_back(r.text(sent_order::items, line));
+  move_lines(ko, items);
   std::vector<int> at = {0};
   for (int line = 1; line <= lines_in(r); ++line) {
     at.push_back(own_lines(ko).behind(at.back()));
@@ -304,6 +308,26 @@ int own_lines::behind(int line) const {
   do ++line;
   while (is_component(line) || is_added(line));
   return line;
+}
+
+void move_lines(driven_screen& ko, const std::vector<std::string>& items) {
+  const own_lines own(ko);
+  int last = std::max(own.items.lines(), own.texts.lines());
+  std::vector<known_line> now, before;
+  std::vector<int> places, lines;
+  for (const std::string& item : items) now.push_back({.goods = item});
+  for (int line = own.behind(0); line <= last; line = own.behind(line)) {
+    before.push_back({.goods = own.items[line]});
+    places.push_back(line);
+  }
+  for (const int place : all_places(now, before)) {
+    int line = place < std::ssize(places) ? places[place] : ++last;
+    do lines.push_back(line);  // and those that belong to it
+    while (own.is_component(++line) || own.is_added(line));
+  }
+  for (int line = 1; line <= last; ++line)
+    if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
+  if (!std::ranges::is_sorted(lines)) ko.reorder("IN", lines);
 }
 
 void begin_line(driven_screen& ko, const std::string& item, int line) {

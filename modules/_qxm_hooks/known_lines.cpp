@@ -12,3 +12,15 @@ std::vector<int> former_places(const std::vector<known_line>& now, const std::ve
           was[line] = former;
   return was;
 }
+
+std::vector<int> all_places(const std::vector<known_line>& now, const std::vector<known_line>& before) {
+  std::vector<int> was = former_places(now, before);
+  was.resize(std::max(now.size(), before.size()), nowhere);
+  int left = 0;
+  for (int& place : was) {
+    if (place != nowhere) continue;
+    while (std::ranges::find(was, left) != was.end()) ++left;
+    place = left;
+  }
+  return was;
+}

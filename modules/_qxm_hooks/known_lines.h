@@ -11,3 +11,5 @@ struct known_line {
 // without a former mark, as one that was typed anew, is the first with its goods that is left.
 constexpr int nowhere = -1;
 std::vector<int> former_places(const std::vector<known_line>& now, const std::vector<known_line>& before);
+// The same for all lines of either: new ones take the places that are left.
+std::vector<int> all_places(const std::vector<known_line>& now, const std::vector<known_line>& before);

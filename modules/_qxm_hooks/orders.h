@@ -75,7 +75,10 @@ struct own_lines {
   bool is_added(int line) const;
   int behind(int line) const;  // where the next one that was sent belongs, when the last one stands there
 };
-// Of an order that comes once more: what was told or typed for another item goes with that.
+// Of an order that comes once more, with these items line by line ("" is a text): what was typed here stays
+// with its line, wherever the sender has moved that, and so do the lines that a clerk has added below it.
+void move_lines(driven_screen& ko, const std::vector<std::string>& items);
+// What was told or typed for another item goes with that.
 void begin_line(driven_screen& ko, const std::string& item, int line);
 // Likewise, with fewer lines. The last one keeps its components, and what a clerk has added stays.
 void empty_lines_below(driven_screen& ko, int last);

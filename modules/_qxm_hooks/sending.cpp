@@ -157,12 +157,8 @@ std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order
   for (const int line : lines.from)
     now.push_back(known(own_times, line, get::number_of(T_ITEM, o.link(ko::value::item, line))));
   for (int line = 1; line <= count; ++line) before.push_back(known(times, line, items[line]));
-  std::vector<int> was = former_places(now, before), left;
-  was.resize(std::max(now.size(), before.size()), nowhere);
-  for (int former = 0; former < std::ssize(was); ++former)
-    if (std::ranges::find(was, former) == was.end()) left.push_back(former);
-  auto other = left.begin();
-  for (int& line : was) line = 1 + (line == nowhere ? *other++ : line);
+  std::vector<int> was = all_places(now, before);
+  for (int& line : was) ++line;
   bq.reorder("IN", was);
   return was;
 }

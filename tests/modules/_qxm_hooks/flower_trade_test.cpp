@@ -350,7 +350,6 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   EXPECT_EQ(firms.marketer.check() + firms.nursery.check(), "");
 }
 
-// Sleeves cost less than a cent more than 8, and the nursery prices its goods with 4 decimals.
 // Ice, and more roses, copied from the line above, which the marketer's order doesn't name.
 TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_again) {
   constexpr char sent[] =
@@ -372,12 +371,33 @@ TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_aga
             "");
   ASSERT_EQ(firms.marketer.play(changes + "go IN:1\npress Ctrl+Delete x2\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(
-                accepts + "expect IN:1 = SUNRISE\nexpect QO:2 = 5\nexpect IN:3 empty\nexpect DS:4 = Ice\n"
-                          "expect IN:5 empty\n"),
+                accepts + "expect IN:1 = SUNRISE\nexpect IN:2 empty\nexpect QO:3 = 5\nexpect IN:4 empty\n"
+                          "expect DS:5 = Ice\n"),
             "");
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
 }
 
+// It has only three bunches of red roses. Then the customer cancels the pink ones above them.
+TEST_F(trade, what_the_nursery_can_ship_of_a_line_stays_with_that) {
+  const std::string sends =
+      "press F10\nexpect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE\ngo QO:1\nenter 4 | ROSE-PNK | 5 | ROSE-RED\n" + sends),
+            "");
+  ASSERT_EQ(firms.nursery.play(std::string(accepts_it) +
+                               "press F9\nopen KO\ngo KO\nenter QX100-01\ngo ND:2\nenter 3\npress F10\n"
+                               "expect NM empty\n"),
+            "");
+  ASSERT_EQ(firms.marketer.play("pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo IN:1\n"
+                                "press Ctrl+Delete\n" +
+                                sends),
+            "");
+  EXPECT_EQ(firms.nursery.play(std::string(accepts_it) +
+                               "press F9\nopen KO\ngo KO\nenter QX100-01\nexpect IN:1 = ROSE-RED\n"
+                               "expect QO:1 = 5\nexpect ND:1 = 3\nexpect IN:2 empty\n"),
+            "");
+}
+
+// Sleeves cost less than a cent more than 8, and the nursery prices its goods with 4 decimals.
 TEST_F(trade, prices_arrive_to_their_last_decimal) {
   firms.nursery.open();
   ASSERT_TRUE(put_setting(company_slot, "UNIT PRICE DECIMALS", "4"));
