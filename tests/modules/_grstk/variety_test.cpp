@@ -368,6 +368,25 @@ TEST_F(varieties, commit_only_what_is_listed) {
       "");
 }
 
+// Of 640 bags in WH1 5 are sold, and 7 for a later year; 275 in WH2 aren't for sale. 20 will be bought, and
+// 30 grown.
+TEST_F(varieties, are_counted_as_the_settings_say) {
+  for (const char* keyword :
+       {"SHOWEXPECTED", "SHOWCOMMITTED", "SHOWVARIETYUOM", "INCLUDEALLCOMMITTED", "NOPRODINEXPECTED"})
+    ASSERT_TRUE(put_setting(db, keyword, "Y"));
+  ASSERT_TRUE(put_setting(db, "STOPSALELOCATION", "WH2"));
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
+                   "go OQ:1\nenter 5 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN\ngo YE\n"
+                   "enter 2099\ngo OQ:1\nenter 7 | CRN4210.4210-F\npress F10\nexpect NA empty\npress F9\n"
+                   "open BQ\nenter BASIN\ngo QO:1\nenter 20 | CRN4210\npress F10\nexpect NM empty\n"
+                   "enter HOLM\ngo FL\nenter D\ngo QO:1\nenter 30 | CRN4210\npress F10\nexpect NM empty\n"
+                   "press F9\nopen INVENTORY\nenter CRN4210\nexpect CM = 12.0000\nexpect RE = 20.0000\n"
+                   "expect NS = 275.0000\nexpect OH = 648.0000\nexpect UN:1 = 628 U\npress F6\n"
+                   "enter ALF301\nexpect UN:1 = 850 Lb"),
+      "");
+}
+
 // 200 bushels have been weighed on a sheet that isn't finished, and a third of a blend is being made.
 TEST_F(varieties, expect_once_what_is_on_its_way) {
   EXPECT_EQ(company.play(
