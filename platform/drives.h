@@ -16,9 +16,9 @@ bool is_deleted(disk_file);  // or another file has taken its name: what it gets
 // that, and whoever writes without being in the file's group takes it away.
 void forbid_leases(disk_file);
 
-// The drive has refused to unlock something, as when a network breaks, and refuses again: others may find it
-// locked until this handle is closed.
-bool keeps_ranges(disk_file);
+// Asks a drive again that has refused to unlock something, as when a network breaks. False: it still refuses,
+// and others may find that locked until this handle is closed.
+bool unlock_refused(disk_file);
 
 // Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others
 // out. files.h sees to that; this is for what was made otherwise. It takes a host_path.

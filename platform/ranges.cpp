@@ -74,7 +74,7 @@ struct shared_file {
 struct {
   std::atomic<shared_file*> file;
   bool read_only;
-  std::atomic<bool> keeps_ranges;
+  std::atomic<bool> has_refused;
 } constinit handles[0x10000];
 
 constinit owner_lock files_lock;
@@ -98,11 +98,11 @@ bool system_lock(disk_file f, short type, byte_range r) {
   return result == 0;
 }
 
-// What the drive refuses to unlock is free for this process. keeps_ranges asks again for the others.
+// What the drive refuses to unlock is free for this process. unlock_refused asks again for the others.
 void unlock(shared_file& s, disk_file f, byte_range r) {
   if (system_lock(f, F_UNLCK, r)) return;
   s.refused.emplace_back(f, r);
-  handles[f].keeps_ranges = true;
+  handles[f].has_refused = true;
 }
 
 // The files of this process -------------------------------------------------------------------------------
@@ -325,7 +325,7 @@ void forget_ranges(disk_file f) {
   shared_file* s =
       static_cast<unsigned>(f) < std::size(handles) ? handles[f].file.exchange(nullptr) : nullptr;
   if (!s) return;
-  handles[f].keeps_ranges = false;
+  handles[f].has_refused = false;
   {
     lock_scope hold(files_lock);
     lock_scope hold_file(s->guard);
@@ -345,16 +345,15 @@ void forget_ranges(disk_file f) {
 }
 
 // A client may have forgotten what the server still holds for it: it gets that once more first.
-bool keeps_ranges(disk_file f) {
-  if (static_cast<unsigned>(f) >= std::size(handles) || !handles[f].keeps_ranges.exchange(false))
-    return false;
+bool unlock_refused(disk_file f) {
+  if (static_cast<unsigned>(f) >= std::size(handles) || !handles[f].has_refused.exchange(false)) return true;
   shared_file& s = *file_of(f);
   lock_scope hold(s.guard);
   for (const auto& [by, r] : std::exchange(s.refused, {})) {
     system_lock(by, F_WRLCK, r);
     unlock_around_tasks(s, by, r);
   }
-  return handles[f].keeps_ranges;
+  return !handles[f].has_refused;
 }
 
 // Promises -------------------------------------------------------------------------------------------------

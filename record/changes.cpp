@@ -180,7 +180,7 @@ static void release_store(store& s) {
 
 // The first look after a failure tries with the file opened anew.
 static news catch_up(store& s) {
-  if (s.shared && keeps_ranges(s.file)) s.failed = true;
+  if (s.shared && !unlock_refused(s.file)) s.failed = true;
   if (s.failed) {
     wait_for_settlers(s);
     close_view(s.bytes);

@@ -58,12 +58,6 @@ void tell_in_journal(store& s) {
   unlock_after_change(s.db);
 }
 
-// Nobody may do anything at this station for long, and others wait for the records.
-void unlock_what_was_refused(store& s) {
-  lock_scope hold(s.lock);
-  keeps_ranges(s.file);
-}
-
 bool keep(int db, std::uint64_t entry) {
   store* s = store_of(db);
   if (!s) return true;  // closed, and so kept
@@ -134,9 +128,10 @@ void wait_for_rest(void* given) {
       if (s.closing || idle < rest) continue;
       if (!tells && end_half(s, 0)) return;
       if (tells) {
-        unlock_what_was_refused(s);
-        tell_in_journal(s);
+        lock_scope hold(s.lock);
+        unlock_refused(s.file);  // others may wait for that, and nobody do anything here for long
       }
+      if (tells) tell_in_journal(s);
       told = last;
     }
   });

@@ -3,6 +3,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "check.h"
 #include "corekit/corekit.h"
 #include "databases.h"
 #include "dataset/dataset.h"
@@ -81,10 +82,11 @@ mlDMA find_definition(int db, const char* name, std::uint16_t& table) {
   return found;
 }
 
-// What the database lacks comes from the system library. Libraries themselves stay as they are.
+// What the database lacks comes from the system library, but not what only can't be read just now. Libraries
+// themselves stay as they are.
 mlDMA find_or_import(int db, const char* name, bool may_import, std::uint16_t& table) {
   mlDMA found = find_definition(db, name, table);
-  if (found || !may_import || !global.slots[db].writable) return found;
+  if (found || !may_import || !global.slots[db].writable || has_failed_looks(db)) return found;
   flag_scope quiet(current_pws(), flag::quiet);
   const char* library = seed_mode() ? "$seed$.lib" : "";
   if (import_table_definition(db, name, library) || (*library && import_table_definition(db, name, "")))

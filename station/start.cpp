@@ -102,6 +102,7 @@ bool open_databases(std::string company) {
   }
   read_company_settings();
   if (has_failed_looks(company_slot)) {  // a table or setting that wasn't found would be missing all day
+    take_shown();                        // all that has failed for that reason
     show_alert(alert::in_log, (company + " couldn't be read just now. Try again.").c_str());
     return false;
   }
