@@ -206,7 +206,7 @@ void show_figures(mlDMA address) {
   const seed_goods goods(r);
   const open_lines committing = lines_for(goods, stock_role::commits),
                    expecting = lines_for(goods, stock_role::expected);
-  std::vector<lot_of_variety> lots = lots_of(goods, committing, expecting, left_out_of_list().c_str());
+  std::vector<lot_of_variety> lots = lots_of(shown, committing, expecting, left_out_of_list().c_str());
   if (const std::string places = text_in(0, find_label("LF")); !places.empty())
     std::erase_if(lots, [&](const lot_of_variety& l) { return !is_in_places(l.location, places); });
   put_lots(std::move(lots));

@@ -126,13 +126,14 @@ lot_of_variety describe(const seed_goods& lot) {
 
 // Its lines ------------------------------------------------------------------------------------------------
 
-void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit) {
+void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit,
+               const record_buffer* sold_as) {
   for (const record_buffer* r : {lot.record(), lot.parent()}) {
     if (!r || l.cost != 0) continue;
     l.cost = decimal(number_in(r, lot::text::unit_cost));
     FromLotCostf(&l.cost, unit, seed_goods(r));
   }
-  l.price = calc_price_line(lot, {.unit = unit, .quantity = 1});
+  l.price = calc_price_line(lot, {.unit = unit, .quantity = 1, .sold_as = sold_as});
   double weight = 1;
   if (tells_size(l.package) && to_uomf(&weight, {"U", l.package}, {"L"}, lot)) l.package_weight = weight;
 }
@@ -155,7 +156,7 @@ class lot_lines {
     (which == figure::committed ? at.committed : at.expected) += quantity;
   }
 
-  void finish(const shown_units& units, std::vector<lot_of_variety>& all) {
+  void finish(const shown_units& units, const record_buffer* sold_as, std::vector<lot_of_variety>& all) {
     const auto is_empty = [](const lot_of_variety& l) { return l.is_empty(); };
     // A lot that is still to come stands only where it is expected.
     if (!std::ranges::all_of(lines, is_empty)) std::erase_if(lines, is_empty);
@@ -165,7 +166,7 @@ class lot_lines {
       l.unit = shown.unit;
       if (units.less_committed) l.on_hand -= l.committed;
       for (double* q : {&l.on_hand, &l.committed, &l.expected}) FromLotUOMf(q, shown, lot);
-      put_money(l, lot, shown);
+      put_money(l, lot, shown, sold_as);
       all.push_back(std::move(l));
     }
   }
@@ -224,7 +225,7 @@ std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines&
       for (const open_line* l : own->second) lines.add(*l, figure::committed);
     if (const auto own = coming.find(address); own != coming.end())
       for (const open_line* l : own->second) lines.add(*l, figure::expected);
-    lines.finish(units, list);
+    lines.finish(units, variety.record(), list);
   }
   std::ranges::stable_sort(list, [](const lot_of_variety& a, const lot_of_variety& b) {
     return std::tuple(a.is_empty(), a.number, a.location) < std::tuple(b.is_empty(), b.number, b.location);

@@ -19,7 +19,7 @@ struct lot_of_variety {
 };
 
 // `committing` and `expected` are the variety's open lines; lots that have one of the states `left_out` don't
-// count. Those without anything come last.
+// count. Those without anything come last. A substitute has its master's lots, at its own prices.
 std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines& committing,
                                     const open_lines& expected, const char* left_out);
 

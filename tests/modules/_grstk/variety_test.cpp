@@ -348,6 +348,13 @@ TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
             "");
 }
 
+// ALF301-B is ALF301 under a store's own name, and costs more.
+TEST_F(varieties, show_lots_at_the_price_for_which_they_sell_them) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter ALF301-B\nexpect LO:1 = A23\nexpect UP:1 = 205.00\npress F6\n"
+                         "enter ALF301\nexpect UP:1 = 189.50"),
+            "");
+}
+
 TEST_F(varieties, list_a_lot_once_that_is_still_to_come) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\ngo FL\nenter 3\ngo IT:1\nenter CONEFL.N1 | 50\n"
                          "press F10\nexpect IT:1 empty\npress F9\nopen INVENTORY\nenter CONEFL\n"
