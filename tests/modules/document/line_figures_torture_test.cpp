@@ -174,8 +174,8 @@ const screen_of_lines screens[] = {
 };
 void PrintTo(const screen_of_lines& s, std::ostream* out) { *out << s.name; }
 
-// Q a quantity, I an item, L a price level, P a price, A an amount, D a percentage off, M a margin, F: it is
-// filed and shown again.
+// Q a quantity, I an item, L a price level, P a price, A an amount, D a percentage off, S one off the whole
+// sale, M a margin, F: it is filed and shown again.
 struct step {
   char cell;
   std::string text;
@@ -230,13 +230,14 @@ steps that_hold(const steps& typed, const screen_of_lines& at) {
     }
   }
   if (at.percent_off) forget_other_goods();
-  const bool by_amount = !all.empty() && all.back().what.cell == 'A';
-  const std::string so_many = by_amount ? all.back().quantity : quantity;
+  const auto last = std::find_if(all.rbegin(), all.rend(), [](const told& t) { return t.what.cell != 'S'; });
+  const bool by_amount = last != all.rend() && last->what.cell == 'A';
+  const std::string so_many = by_amount ? last->quantity : quantity;
   steps right;
   if (!at.order) right.push_back({'I', item});
   if (so_many != ordered) right.push_back({'Q', so_many});
   for (const told& t : all)
-    if (t.what.cell != 'A' || (by_amount && &t == &all.back())) right.push_back(t.what);
+    if (t.what.cell != 'A' || (by_amount && &t == &*last)) right.push_back(t.what);
   if (so_many != quantity) right.push_back({'Q', quantity});
   return right;
 }
@@ -254,6 +255,7 @@ struct line : testing::TestWithParam<screen_of_lines> {
                                                             {'P', {"5.00", "9.00", "21.35"}},
                                                             {'A', {"30.00", "60.00", "120.00"}},
                                                             {'D', {"10", "25"}},
+                                                            {'S', {"5", "15"}},
                                                             {'M', {"20", "35"}}};
     const std::vector<std::string>& own = texts.at(cell);
     return {cell, own[roll(own.size())]};
@@ -283,7 +285,7 @@ struct line : testing::TestWithParam<screen_of_lines> {
     std::string cells = "P";
     if (s.amount) cells += 'A';
     if (s.level) cells += 'L';
-    if (s.percent_off) cells += 'D';
+    if (s.percent_off) cells += "DS";
     if (s.margin) cells += 'M';
     steps typed;
     if (!s.order) {
@@ -297,6 +299,8 @@ struct line : testing::TestWithParam<screen_of_lines> {
     const bool empties_discount =
         std::ranges::any_of(typed, [](const step& t) { return t.cell == 'D' && t.text.empty(); });
     if (empties_discount && place_of(typed, 0, 'A') != typed.end()) return any_line();
+    if (place_of(typed, 0, 'S') < place_of(typed, 0, 'I'))
+      return any_line();  // there is nothing to take it off
     // What the till's supervisor allows while a wrong item stands there is meant for the first one, too.
     if (s.percent_off && std::ranges::count(typed, 'I', &step::cell) > 2) return any_line();
     const auto named = s.order ? typed.begin() : place_of(typed, 0, 'I') + 1;
@@ -308,7 +312,7 @@ struct line : testing::TestWithParam<screen_of_lines> {
   std::string played(const steps& typed, int number) const {
     const std::map<char, const char*> columns = {{'Q', s.quantity}, {'I', "IN"},     {'L', s.level},
                                                  {'P', s.price},    {'A', s.amount}, {'D', s.percent_off},
-                                                 {'M', s.margin}};
+                                                 {'M', s.margin},   {'S', "DI"}};
     const std::string asked_for = std::string("go ") + s.number + "\nenter #\n",
                       filed = std::string(s.paying) + "press F10\nexpect @ = Add:\n";
     std::string script = asked_for + s.head;
@@ -316,8 +320,8 @@ struct line : testing::TestWithParam<screen_of_lines> {
       if (t.cell == 'F')
         script += filed + asked_for + "expect @ = Select:\n";
       else
-        script += std::string("go ") + columns.at(t.cell) + ":1\npress Ctrl+A Delete\n" +
-                  (t.text.empty() ? "" : "type " + t.text + '\n') + "press Tab\n";
+        script += std::string("go ") + columns.at(t.cell) + (t.cell == 'S' ? "" : ":1") +
+                  "\npress Ctrl+A Delete\n" + (t.text.empty() ? "" : "type " + t.text + '\n') + "press Tab\n";
     return std::regex_replace(script + filed, std::regex("#"), std::to_string(number));
   }
 
