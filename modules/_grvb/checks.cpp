@@ -1,4 +1,5 @@
 // What a purchase must be to be filed or undone.
+#include <map>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "grvb.h"
@@ -8,6 +9,7 @@
 #include "modules/sheets/sheets.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/figures.h"
 #include "seedstock/lot_lines.h"
 #include "tables/process.h"
 #include "tables/tj.h"
@@ -118,6 +120,25 @@ void recognise_bills_for_receivers(bill_block& m) {
   }
 }
 
+// More goes back to the vendor than lies there.
+bool may_go_back(const bill_block& m) {
+  std::map<mlDMA, amount> taken, before;
+  const int last = last_line(m);
+  for (int line = 1; line <= last; ++line)
+    if (const mlDMA lot = m.lot().link(line); lot && m.seed.second.quantity(line))
+      taken[lot] -= quantity_in_lot(m, line).value_or(0);
+  const bool stands = !(fixed_int(m.working_record, seed_purchase::fixed::flags) & flags::voided);
+  for (const lot_move& filed : stands ? moves_of(m.working_record) : std::vector<lot_move>())
+    before[filed.lot] -= filed.quantity;
+  for (int line = 1; line <= last; ++line) {
+    const mlDMA lot = m.lot().link(line);
+    const auto by_all = taken.extract(lot);
+    if (by_all && !may_take({lot, m.database}, by_all.mapped(), before[lot]))
+      return refuse_filing(nullptr, m.at.item, line);
+  }
+  return true;
+}
+
 // While a bill was voided, its seed may have come with a receiver: taken up again, it brings that twice.
 bool may_bring_again(const bill_block& m) {
   if (current_pws()->has(flag::driven)) return true;
@@ -156,6 +177,7 @@ bool ask_about_bill(document_block& b, deed what) {
   if (what == deed::file ? !orders_are_as_taken(m)
                          : !is_only_entry(m) || !may_receive_again(m) || !may_bring_again(m))
     return false;
+  if (!may_go_back(m)) return false;
   if (leaves_closed_orders(draft_filing(b)))
     m.reopens_orders =
         ask_yes_no(message::plain,

@@ -72,6 +72,7 @@ int show_stock();
 // The bill for seed that has come already, as growers' are. It brings none, and only belongs to its order.
 bool is_for_seed_at_hand(const bill_block&, int line);
 amount line_quantity(const bill_block&, int line);
+std::optional<amount> quantity_in_lot(const bill_block&, int line);  // the same in the unit of its lot
 amount tax_of_line(const bill_block&, int line);  // by its rate
 void balance_line(const bill_block&, int line);
 void renew_variance(const bill_block&, int line);

@@ -177,13 +177,19 @@ void balance_line(const bill_block& m, int line) {
   renew_tax(m, line);
 }
 
+std::optional<amount> quantity_in_lot(const bill_block& m, int line) {
+  const seed_goods goods = goods_of(m, line);
+  amount quantity = line_quantity(m, line);
+  if (!m.seed.is_pls.empty(line)) quantity = pls_to_bulk(goods, quantity, m.seed.pls_share.number(line));
+  return to_lot_uom(&quantity, unit_of(m, line), goods) ? std::optional(quantity) : std::nullopt;
+}
+
 // What the lot loses by the line as it stands on the screen; filing settles several of one lot.
 static std::optional<amount> worth_given_back(const bill_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
-  amount quantity = line_quantity(m, line);
-  if (quantity >= 0 || !m.variance_account.account) return std::nullopt;
-  if (!m.seed.is_pls.empty(line)) quantity = pls_to_bulk(goods, quantity, m.seed.pls_share.number(line));
-  if (!to_lot_uom(&quantity, unit_of(m, line), goods)) return std::nullopt;
+  const bool goes_back = line_quantity(m, line) < 0 && m.variance_account.account;
+  const std::optional<amount> quantity = goes_back ? quantity_in_lot(m, line) : std::nullopt;
+  if (!quantity) return std::nullopt;
   const auto is_of_lot = [&](const lot_move& filed) {
     return filed.lot == m.lot().link(line) && filed.variety == m.at.item.link(line);
   };
@@ -192,7 +198,7 @@ static std::optional<amount> worth_given_back(const bill_block& m, int line) {
     if (is_of_lot(filed)) there.move(filed, -1);
   const lot_move filed = filed_move(m.working_record, line);
   const bool was_filed = filed.lot && filed.quantity < 0 && is_of_lot(filed);
-  const auto cents = worth_given_back(there, quantity, was_filed ? &filed : nullptr);
+  const auto cents = worth_given_back(there, *quantity, was_filed ? &filed : nullptr);
   return cents ? std::optional(total(*cents)) : std::nullopt;
 }
 

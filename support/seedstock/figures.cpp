@@ -207,7 +207,8 @@ bool may_take(const seed_goods& lot, amount taken, amount before) {
   constexpr amount rounding = quantity_one / 100;  // of other units, and of pure live seed
   const amount there = stock_of(lot) + before;
   const bool is_told_otherwise = !get::setting("NEG", -1).empty() || current_pws()->has(flag::driven);
-  if (is_told_otherwise || lot.has_class("NDP,OSM") || taken <= std::max(there, before) + rounding)
+  if (is_told_otherwise || lot.has_class("NDP,OSM") ||
+      taken <= std::max({amount{0}, there, before}) + rounding)
     return true;
   const auto shown = [](amount quantity) { return quantity_text(fixed_quantity(quantity)); };
   const std::string question = lot.number() + " has " + shown(there) + ' ' + uom_name(lot.unit()) + ", and " +

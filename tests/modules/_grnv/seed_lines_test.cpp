@@ -174,6 +174,8 @@ TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
            filed + change +
            "press F8\nmessage or delete\nanswer U\nmessage has 540 Units, and 643 are taken\nanswer N\npress "
            "F9\n"
+           "open VB\nenter BASIN | X-1 | -50 | ALF301.A20\npress F10\n"
+           "message ALF301.A20 has 0 Lbs, and 50 are taken\nanswer N\nexpect at IN:1\npress F6 F9\n"
            "open PROCESS\nenter 8\n"
            "go IF:1\nenter ALF301.A20 | 100\ngo IT:1\nenter ALF301.A26\npress F10\n"
            "message ALF301.A20 has 0 Lbs, and 100 are taken\nanswer N\nexpect at IF:1\npress F6\npress F9\n"
