@@ -95,6 +95,10 @@ static std::uint32_t costing_of(const document_block& b, const record_buffer* it
   return costing_rule(b) | get::rules_of(item);
 }
 
+static bool averages(const document_block& b, const record_buffer* item) {
+  return costing_of(b, item) & stock_rule::average_cost;
+}
+
 // A kit goes at what its components have cost.
 bool sells_at_own_cost(const document_block& b, mlDMA address) {
   constexpr std::uint32_t others =
@@ -206,21 +210,24 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
 }
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, journal_entry& e) {
+                   const std::set<mlDMA>& items, const std::map<mlDMA, amount>& beside, journal_entry& e) {
   const std::uint16_t day = day_of_correction(date);
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
     const settled_item before = total_for(address, all);
-    const amount more = get::unsettled(item.get()) - before.cents;
-    if (!before.cents && !more) continue;
+    const auto kept = beside.find(address);
+    const amount less = kept == beside.end() ? 0 : kept->second,
+                 less_for_goods = averages(b, item.get()) ? less : 0,
+                 more = get::unsettled(item.get()) - less - before.cents;
+    if (!before.cents && !less && !more) continue;
     const auto accounts = more ? accounts_to_settle(b, item.get(), e) : std::nullopt;
     amount more_for_goods = 0;
     if (accounts)
-      more_for_goods = get::settle(item.get()) - before.for_goods;
+      more_for_goods = get::settle(item.get()) - less_for_goods - before.for_goods;
     else
-      get::change_worth(item.get(), -before.cents, -before.for_goods);
+      get::change_worth(item.get(), -less - before.cents, -less_for_goods - before.for_goods);
     rcwrtd(b.database, item);
     if (!accounts) continue;
     e.add(accounts->beside, more);
@@ -264,8 +271,7 @@ void beside_cost::add(mlDMA item, std::string& taken, amount cents) {
 void beside_cost::lose(const document_block& b) const {
   for (const auto& [address, cents] : of_items) {
     const record_ptr item = read_of(b.database, T_ITEM, address);
-    const bool averages = costing_of(b, item.get()) & stock_rule::average_cost;
-    change_worth_of(b.database, address, -cents, averages ? -cents : 0);
+    change_worth_of(b.database, address, -cents, averages(b, item.get()) ? -cents : 0);
   }
 }
 

@@ -22,8 +22,9 @@ bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken
                   const std::set<mlDMA>& moved);
 // The same for a stored document when one before it was put right, and its goods have moved again. The items
 // were given back what it had settled. `entry` gets what is posted in addition, on the day of the correction.
+// `beside`: what its goods have cost less than it keeps posted, by item; the items know nothing of that.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, journal_entry& entry);
+                   const std::set<mlDMA>& items, const std::map<mlDMA, amount>& beside, journal_entry& entry);
 // What a document posts on another day than its own. It owes nothing more for that, so no name stands there.
 bool post_later(const filing&, journal_entry&, std::uint16_t source, std::uint16_t day);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);

@@ -161,9 +161,16 @@ amount later_document::worth_when_sold(int line) const {
   return rounded_product(cost, its.quantity(line), count);
 }
 
+// When the period is over, what was posted for them may not be what they have turned out to be worth.
+amount later_document::worth_when_they_came(int line) const {
+  const amount cost = postings.are_closed() && !its.bill ? get::cost_of_entry_in(its.taken[line]) : 0;
+  return cost ? scaled_product(its.quantity(line), cost, units_in_cent) : postings.worth(line);
+}
+
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) {
-  if (its.bill || has_brought_at_own_worth(line) || line == postings.made_line()) return postings.worth(line);
+  if (its.bill || has_brought_at_own_worth(line) || line == postings.made_line())
+    return worth_when_they_came(line);
   if (its.is_credited(line) && sells_at_own_cost(b, its.item(line))) return worth_when_sold(line);
   if (at.table != T_JN || its.quantity(line) < 0) return {};
   return worth_brought(line);
@@ -319,11 +326,11 @@ bool later_document::move_again() {
     // was never in the stock.
     const bool is_set = at.table == T_INVOICE && get::is_of_set(get::removal_in(taken), item);
     if (keeps_worth || is_set || (at.table == T_JN && goes)) beside_costs.sell_at(taken, -worths[line]);
-    beside_costs.add(item, taken, worths[line] - posted);
+    beside_posted.add(item, taken, worths[line] - posted);
     if (at.table == T_JN && its.quantity(line) > 0) costs[item] = unit_cost;
     postings.change(line, posted - before, taken);
   }
   for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);
-  return postings.write(moved);
+  return postings.write(moved, beside_posted.of_items);
 }

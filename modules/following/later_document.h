@@ -34,6 +34,7 @@ class later_document {
   std::string components_that_return(int line) const;
   amount cost_of_issue(int line) const;
   std::optional<amount> named_worth(int line);
+  amount worth_when_they_came(int line) const;
   amount worth_when_sold(int line) const;
   amount worth_brought(int line);
   amount usual_worth(int line);
@@ -55,4 +56,5 @@ class later_document {
   std::map<int, amount> worths = {};       // by line, of the goods that it has moved again
   std::map<int, amount> shown_costs = {};  // by line, of a sale that is short
   beside_cost beside_costs = {};
+  beside_cost beside_posted = {};  // when its period is over
 };

@@ -18,7 +18,8 @@ class line_postings {
   bool are_closed() const { return day != date; }
   // The line has moved these goods now, and they are worth so much more.
   void change(int line, amount more, const std::string& taken);
-  bool write(const std::set<mlDMA>& moved);  // false: it couldn't be written
+  // `beside`: as for settle_stored. False: it couldn't be written.
+  bool write(const std::set<mlDMA>& moved, const std::map<mlDMA, amount>& beside);
 
  private:
   int made_of_others() const;

@@ -284,6 +284,12 @@ const mistakes known[] = {
      "Y0 V0 U0 0"},
     {newest_first, {{"find 90 RAKE 26.00", "find 3 RAKE 26.00"}, {"carry 60 RAKE"}}, "Y0 0"},
     {average, {{"buy 20 RAKE 260.00", "buy 20 RAKE 24.00"}, {"sell 60 STARTER"}}, "Y0 0"},
+    {average, {{"buy 3 SHOVEL 9.00", "buy 3 STARTER 9.00"}, {"sell 1 RAKE"}}, "Y0 0"},
+    {oldest_first,
+     {{"sell 60 RAKE 260.00", "sell 60 RAKE 14.00"},
+      {"return 3 RAKE", "return 20 RAKE"},
+      {"return 26 RAKE", "return 30 RAKE"}},
+     "Y0 2 0 1"},
 };
 
 // How a screen is told: "sell" and "return" are for BAKER, and so on.
