@@ -56,21 +56,18 @@ bool has_word(const std::string& title, const std::string& beginning) {
   return begins_with(title, beginning) || text_find_nocase(title.c_str(), (" " + beginning).c_str());
 }
 
-// 3: the title begins with what was typed; 2: words of it do, perhaps together with its heading: "pur or" are
-// the Orders below Purchases; 1: only the heading does.
+// 2: the title begins with what was typed; 1: words of it or of its heading do. "pur" and "pur or" are the
+// Orders below Purchases.
 int fit_of(int line) {
   if (!can_choose(line)) return 0;
   const std::string& title = board[line].title;
-  if (begins_with(title, typed)) return 3;
+  if (begins_with(title, typed)) return 2;
   int heading = line;
   while (heading > 0 && !board[heading].heading) --heading;
-  bool in_title = false;
   std::istringstream words(typed);
-  for (std::string word; words >> word;) {
-    in_title = has_word(title, word);
-    if (!in_title && !has_word(board[heading].title, word)) return 0;
-  }
-  return in_title ? 2 : 1;
+  for (std::string word; words >> word;)
+    if (!has_word(title, word) && !has_word(board[heading].title, word)) return 0;
+  return 1;
 }
 
 // Places ---------------------------------------------------------------------------------------------------

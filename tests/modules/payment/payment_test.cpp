@@ -247,6 +247,12 @@ TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_n
   EXPECT_EQ(accounts()["1020"], -18'50);
 }
 
+TEST_F(payment, to_who_has_no_account_of_his_own_asks_for_that_behind_the_amount) {
+  EXPECT_EQ(company.play("open CD\nenter BAKER\ngo DS:1\nenter Stamps | 12.50\nexpect at AC:1\n"
+                         "enter 6100 | Twine\nexpect DS:2 = Twine\n"),
+            "");
+}
+
 // A bill of 53.50 like the invoice. Each station also pays something on account, so that many numbers are
 // given out.
 TEST_F(payment, by_several_stations_at_once_pays_an_invoice_only_once) {
