@@ -119,6 +119,11 @@ struct stepper {
     const int filled = filled_lines(task, n);
     return has_room(n, filled + 1) ? filled + 1 : filled;
   }
+  // Whoever comes back into a list from below it stands on its last filled line.
+  place before(int n) const {
+    const bool enters_list = n > 1 && in_group(n - 1) && list_takes_cursor(n - 1);
+    return {n - 1, enters_list ? std::max(filled_lines(task, n - 1), 1) : 1};
+  }
   int top_line(int n) const { return std::max<int>(entry(head(n)).top_line, 1); }
   int last_shown(int n) const { return top_line(n) + entry(n).lines_shown - 1; }
 
@@ -166,11 +171,12 @@ place stepper::up(place at) const {
   if (in_group(at.prompt) || !has_lines(at.prompt))
     for (int n = task->maxprompt; n > 0; --n)
       if (entry(n).next_prompt == at.prompt) return {n, 1};
-  const int before = head(at.prompt) - 1;
-  if (before < 1 || !in_group(before) || !in_group(at.prompt)) return {before, 1};
-  for (int n = head(before); n <= before; ++n)
+  if (!in_group(at.prompt)) return before(at.prompt);
+  const int above = head(at.prompt) - 1;
+  if (above < 1 || !in_group(above)) return {above, 1};
+  for (int n = head(above); n <= above; ++n)
     if (takes_cursor(task, n)) return {n, 1};
-  return {before, 1};
+  return {above, 1};
 }
 
 place stepper::tab(place at) const {
@@ -179,7 +185,8 @@ place stepper::tab(place at) const {
 }
 
 place stepper::back(place at) const {
-  if (!has_lines(at.prompt) || !in_group(at.prompt)) return {at.prompt - 1, 1};
+  if (!in_group(at.prompt)) return before(at.prompt);
+  if (!has_lines(at.prompt)) return {at.prompt - 1, 1};
   if (at.prompt > head(at.prompt)) return {at.prompt - 1, at.line};
   return at.line > 1 ? place{behind_list(task, at.prompt) - 1, at.line - 1} : place{at.prompt - 1, 1};
 }
