@@ -175,18 +175,19 @@ fields variety_fields() {
 
 card_lines value_of_lot(int, const record_buffer* r) { return amount_text(total(worth_of_stock(r))); }
 
+card_lines of_places(const record_buffer* lot, std::string (*told)(const stocked_place&)) {
+  card_lines lines;
+  for (const stocked_place& p : stocked_places(lot))
+    if (p.stock) lines.push_back(told(p));
+  return lines;
+}
+
 card_lines places_of_stock(int, const record_buffer* r) {
-  card_lines names;
-  for (const stocked_place& p : stocked_places(r))
-    if (p.stock) names.push_back(p.name.empty() ? "No place named" : p.name);
-  return names;
+  return of_places(r, [](const stocked_place& p) { return p.name.empty() ? "No place named" : p.name; });
 }
 
 card_lines stock_by_place(int, const record_buffer* r) {
-  card_lines stocks;
-  for (const stocked_place& p : stocked_places(r))
-    if (p.stock) stocks.push_back(std::to_string(p.stock));
-  return stocks;
+  return of_places(r, [](const stocked_place& p) { return std::to_string(p.stock); });
 }
 
 // A laboratory tells more of a test than the screen has room for, and blends keep more decimals. Those

@@ -92,6 +92,13 @@ TEST_F(seed_masters, a_cost_for_a_thousand_seeds_follows_their_count) {
   EXPECT_EQ(of("LOT", "ALF301.M1")["VALUE"], card_lines{"40000"});
 }
 
+TEST_F(seed_masters, seed_that_lies_in_no_named_place_is_listed) {
+  ASSERT_EQ(change("LOT", "", {{"CODE", {"M2"}}, {"VARIETY", {"ALF301"}}}), "");
+  EXPECT_EQ(count("ALF301.M2", "", "", 100), "100");
+  EXPECT_EQ(of("LOT", "ALF301.M2")["STOCKAT"], card_lines{"No place named"});
+  EXPECT_EQ(of("LOT", "ALF301.M2")["STOCK"], card_lines{"1000000"});
+}
+
 TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   const amount stock = balance("1210"), offset = balance("3020");
   EXPECT_EQ(count("ALF301.A26", "", "", 20000), "It lies in several places. Which one was counted?");
