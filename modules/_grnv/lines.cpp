@@ -14,6 +14,7 @@
 #include "modules/selling/credits.h"
 #include "seedstock/figures.h"
 #include "storing.h"
+#include "tables/lot.h"
 
 // Without any quantity it is for one. A mix may be worth just what its components are.
 static amount worth_of_line(const invoice_block& m, int line) {
@@ -91,21 +92,22 @@ void warn_of_stock(const invoice_block& m, int line) {
   if (is_insufficient(goods, sold)) tell_insufficient(goods.is_lot());
 }
 
+// Seed is often sold before its bill or load is typed. Nobody is asked about lots that have never had any.
+static bool awaits_seed(const seed_goods& lot) {
+  return !occ_count_values(lot.record(), lot::value::arrivals);
+}
+
 bool may_take_seed(const invoice_block& m) {
   if (typed_letters(m) & invoice_flag::moves_nothing) return true;
-  std::map<mlDMA, double> sold;
+  std::map<mlDMA, amount> sold;
   sold_lines lines(m);
-  for (int n = 1; n <= lines.count; ++n)
-    if (const mlDMA lot = m.at.lot().link(n))
-      sold[lot] += lines.bulk_quantity(n, {lines.goods(n).unit(), own_package(lines.goods(n))});
   for (int n = 1; n <= lines.count; ++n) {
     const mlDMA lot = m.at.lot().link(n);
-    const auto taken = sold.extract(lot);  // once for all of its lines
-    if (taken &&
-        !may_take({lot, m.database}, std::llround(taken.mapped() * quantity_one), taken_before(m, lot)))
-      return refuse_filing(nullptr, m.at.item, n);
+    const seed_goods& goods = lines.goods(n);
+    if (lot && !awaits_seed(goods))
+      sold[lot] += std::llround(lines.bulk_quantity(n, {goods.unit(), own_package(goods)}) * quantity_one);
   }
-  return true;
+  return may_take(m, m.at.item, std::move(sold), [&](mlDMA lot) { return taken_before(m, lot); });
 }
 
 static allocation_rule rule_of_invoices(const invoice_block& m) {

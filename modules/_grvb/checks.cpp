@@ -122,21 +122,17 @@ void recognise_bills_for_receivers(bill_block& m) {
 
 // More goes back to the vendor than lies there.
 bool may_go_back(const bill_block& m) {
-  std::map<mlDMA, amount> taken, before;
-  const int last = last_line(m);
-  for (int line = 1; line <= last; ++line)
+  std::map<mlDMA, amount> taken;
+  for (int line = last_line(m); line; --line)
     if (const mlDMA lot = m.lot().link(line); lot && m.seed.second.quantity(line))
       taken[lot] -= quantity_in_lot(m, line).value_or(0);
   const bool stands = !(fixed_int(m.working_record, seed_purchase::fixed::flags) & flags::voided);
-  for (const lot_move& filed : stands ? moves_of(m.working_record) : std::vector<lot_move>())
-    before[filed.lot] -= filed.quantity;
-  for (int line = 1; line <= last; ++line) {
-    const mlDMA lot = m.lot().link(line);
-    const auto by_all = taken.extract(lot);
-    if (by_all && !may_take({lot, m.database}, by_all.mapped(), before[lot]))
-      return refuse_filing(nullptr, m.at.item, line);
-  }
-  return true;
+  return may_take(m, m.at.item, std::move(taken), [&](mlDMA lot) {
+    amount before = 0;
+    for (const lot_move& filed : moves_of(stands ? m.working_record : nullptr))
+      if (filed.lot == lot) before -= filed.quantity;
+    return before;
+  });
 }
 
 // While a bill was voided, its seed may have come with a receiver: taken up again, it brings that twice.

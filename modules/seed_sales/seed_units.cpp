@@ -1,12 +1,14 @@
 #include "seed_units.h"
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "get/common.h"
 #include "grkit/pure_seed.h"
 #include "grkit/seasons.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/line_matching.h"
 #include "seedstock/picking.h"
 #include "tables/process.h"
 #include "tables/seed_invoice.h"
@@ -227,6 +229,32 @@ void show_seed_counts(const record_buffer* r, int text, field at) {
   column counts(r, text);
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, at);
+}
+
+static bool may_take_from(const seed_goods& lot, amount taken, amount before) {
+  constexpr amount rounding = quantity_one / 100;  // of other units, and of pure live seed
+  const amount there = stock_of(lot) + before;
+  const bool is_short_already = there < 0;
+  if (is_short_already || lot.has_class("NDP,OSM") || taken <= std::max(there, before) + rounding)
+    return true;
+  const auto shown = [](amount quantity) {
+    return quantity_text(static_cast<double>(quantity) / quantity_one);
+  };
+  const std::string question = lot.number() + " has " + shown(there) + ' ' + uom_name(lot.unit()) + ", and " +
+                               shown(taken) + " are taken.\xFE" + "File anyway";
+  return ask_yes_no(message::caution, with_backslashes(question).c_str());
+}
+
+bool may_take(const document_block& b, field item, std::map<mlDMA, amount> taken,
+              const std::function<amount(mlDMA)>& before) {
+  const bool is_told_otherwise = !get::setting("NEG", -1).empty() || current_pws()->has(flag::driven);
+  for (int n = 1; n <= item.lines() && !is_told_otherwise; ++n) {
+    const mlDMA lot = item.behind(1).link(n);
+    const auto by_all = taken.extract(lot);  // once for all of its lines
+    if (by_all && !may_take_from({lot, b.database}, by_all.mapped(), before(lot)))
+      return refuse_filing(nullptr, item, n);
+  }
+  return true;
 }
 
 static int compare_texts(seek_block& seek, const std::string& texts) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <array>
 #include <functional>
+#include <map>
 #include "grkit/packages.h"
 #include "modules/document/lines.h"
 
@@ -42,6 +43,12 @@ void take_package(field package, field location, int line);
 // that were ordered aren't ten of the lot's bags. What the goods before had brought gives way to the new
 // lot's, but for `agreed` packages that are counted.
 packing told_packing(const packing&, const seed_goods& before, const std::string& unit, bool agreed);
+// Before a document is filed that takes so much out of lots, in their units. Whoever takes more of one than
+// is left is asked: most often it is a wrong lot, and nobody knows what seed has cost that isn't there, nor
+// what it was like. Others who then take of that lot aren't asked again. `before`: what the stored version
+// takes of it.
+bool may_take(const document_block&, field item, std::map<mlDMA, amount> taken,
+              const std::function<amount(mlDMA)>& before);
 // Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
 void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);
 // The main place of a lot, as if the document itself had moved nothing there: it may have been told a wrong

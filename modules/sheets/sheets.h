@@ -232,7 +232,7 @@ struct seed_going_in {
 // lots have less, as invoices do.
 int tell_if_insufficient(const any_sheet&, const std::function<seed_going_in()>&, int (*field_function)());
 // Other companies are asked before the sheet is filed.
-bool may_go_in(const any_sheet&, const sheet_fields& from, seed_going_in);
+bool may_go_in(const any_sheet&, const sheet_fields& from, const seed_going_in&);
 
 // How long the plant has worked. Pauses and tasks are told as hhmm: 130 is an hour and a half.
 struct work_fields {

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
 #include "modules/document/typed.h"
+#include "modules/seed_sales/seed_units.h"
 #include "seedstock/figures.h"
 #include "sheets_inside.h"
 
@@ -53,12 +54,6 @@ int tell_if_insufficient(const any_sheet& m, const std::function<seed_going_in()
   return result;
 }
 
-bool may_go_in(const any_sheet& m, const sheet_fields& from, seed_going_in all) {
-  for (int n = 1; n <= from.lines(); ++n) {
-    const mlDMA lot = from.lot().link(n);
-    const auto taken = all.taken.extract(lot);  // once for all of its lines
-    if (taken && !may_take({lot, m.database}, taken.mapped(), taken_before(m, lot)))
-      return refuse_filing(nullptr, from.item, n);
-  }
-  return true;
+bool may_go_in(const any_sheet& m, const sheet_fields& from, const seed_going_in& all) {
+  return may_take(m, from.item, all.taken, [&](mlDMA lot) { return taken_before(m, lot); });
 }

@@ -5,11 +5,9 @@
 #include "alerts/texts.h"
 #include "allocation_use.h"
 #include "bookkit/company.h"
-#include "get/common.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/seasons.h"
-#include "line_matching.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
@@ -201,19 +199,6 @@ bool is_insufficient(const seed_goods& goods, const wanted_seed& wanted) {
 void tell_insufficient(bool is_lot, const std::string& which) {
   const std::string told = is_lot ? "Lot has insufficient quantity" : "Item has insufficient quantity";
   show_alert(alert::refusal, (told + (which.empty() ? "" : "\r") + with_backslashes(which)).c_str());
-}
-
-bool may_take(const seed_goods& lot, amount taken, amount before) {
-  constexpr amount rounding = quantity_one / 100;  // of other units, and of pure live seed
-  const amount there = stock_of(lot) + before;
-  const bool is_told_otherwise = !get::setting("NEG", -1).empty() || current_pws()->has(flag::driven);
-  if (is_told_otherwise || lot.has_class("NDP,OSM") ||
-      taken <= std::max({amount{0}, there, before}) + rounding)
-    return true;
-  const auto shown = [](amount quantity) { return quantity_text(fixed_quantity(quantity)); };
-  const std::string question = lot.number() + " has " + shown(there) + ' ' + uom_name(lot.unit()) + ", and " +
-                               shown(taken) + " are taken.\xFE" + "File anyway";
-  return ask_yes_no(message::caution, with_backslashes(question).c_str());
 }
 
 held_stock LotNsRjCn(const seed_goods& of) {

@@ -61,11 +61,6 @@ bool is_insufficient(const seed_goods&, const wanted_seed&);
 // `which`: "BIGBLUE.N1", where that isn't plain from where the user is.
 void tell_insufficient(bool is_lot, const std::string& which = "");
 
-// Before a document is filed that takes so much out of a lot, in its unit; `before`: its stored version did.
-// Nobody knows what seed has cost that isn't there, nor what it was like. Most often the lot is a wrong one,
-// or the document that fills it is still to come: the clerk is asked. False: he wants to look again.
-bool may_take(const seed_goods& lot, amount taken, amount before);
-
 // Of a lot by its status codes; of a variety as above.
 struct held_stock {
   double non_saleable = 0, rejected = 0, consigned = 0;

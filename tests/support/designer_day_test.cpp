@@ -237,7 +237,6 @@ press F9
 open NV
 pass Prebuy
 pass this season
-pass are taken | Y
 enter LINDEN
 go IN:1
 enter ALF301.A40

@@ -17,7 +17,7 @@ TEST_F(seed_counter, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
   const std::string asked = "message Is this line in ", by_bushel = "expect UM:1 = B\nexpect AM:1 = 151.00\n",
                     right = "go IN:1\nenter WHT88.W2\n" + asked + "Bushels\nanswer Y\n" + by_bushel,
                     wrong = "go IN:1\nenter WHT88.W4\n" + asked + "Lbs\nanswer ";
-  EXPECT_EQ(play("pass are taken | Y\nopen LOT\nenter W4 | WHT88\ngo UNIT\nenter L\npress F10\n"
+  EXPECT_EQ(play("open LOT\nenter W4 | WHT88\ngo UNIT\nenter L\npress F10\n"
                  "expect @ = Filed. Add:\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | WHT88.W4\n" +
                  right + wrong + "Y\nexpect AM:1 = 2.52\npress F10\nexpect NA empty\n" +
                  "go NV\nenter 1001\nexpect @ = Select:\n" + right + wrong + "N\n" + by_bushel),

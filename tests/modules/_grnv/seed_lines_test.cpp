@@ -184,6 +184,17 @@ TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
       "");
 }
 
+// Its bill comes later. Nor is everybody asked who sells what somebody else has oversold.
+TEST_F(seed_counter, sells_seed_that_is_still_to_come) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("open LOT\nenter K1 | SOY24\npress F10\npress F9\nopen NV\nenter LINDEN\ngo QO:1\n"
+                 "enter 10 | SOY24.K1\n" +
+                 filed + "enter LINDEN\ngo QO:1\nenter 650 | CRN4210.4210-F\npress F10\n" +
+                 "message has 640 Units, and 650 are taken\nanswer Y\nexpect NA empty\n" +
+                 "enter LINDEN\ngo QO:1\nenter 5 | CRN4210.4210-F | 5 | SOY24.K1\n" + filed),
+            "");
+}
+
 // What a double-click opens, the desktop's program gets as one argument.
 TEST_F(seed_counter, opens_the_paper_of_a_line) {
   const std::filesystem::path desktop = company.folder / "xdg-open", opened = company.folder / "opened",

@@ -305,8 +305,7 @@ TEST_F(seed_counter, keeps_what_an_old_invoice_took_off_its_lines) {
 
 // Nobody knew what it cost when it was sold.
 TEST_F(seed_counter, has_a_cost_that_is_told_afterwards) {
-  EXPECT_EQ(play(R"(pass are taken | Y
-open INVENTORY
+  EXPECT_EQ(play(R"(open INVENTORY
 go CODE
 enter BLU9
 go NAME
