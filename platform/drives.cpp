@@ -39,12 +39,13 @@ drive_kind drive_of(disk_file file) {
   return major(is.st_dev) ? drive_kind::here : drive_kind::unknown;  // a device of its own
 }
 
+// The mark stays only where the group can't run the file as a program, and means nothing else there.
 void forbid_leases(disk_file file) {
   struct statfs where;
   struct stat is;
-  if (fstatfs(file, &where) || where.f_type != nfs || fstat(file, &is) || is.st_mode & S_ISGID) return;
-  // To a file that nobody runs as a program the mark means nothing else.
-  fchmod(file, (is.st_mode & ALLPERMS & ~S_IXGRP) | S_ISGID);
+  if (fstatfs(file, &where) || where.f_type != nfs || fstat(file, &is)) return;
+  const mode_t marked = (is.st_mode & ALLPERMS & ~S_IXGRP) | S_ISGID;
+  if (marked != (is.st_mode & ALLPERMS)) fchmod(file, marked);
 }
 
 // Some drives count no names at all: the system's word that it has gone is needed, too.

@@ -104,7 +104,7 @@ bool close_store(int db) {
 bool is_far(int db) { return is_far(stores[db]); }
 void never_write(int db) { stores[db].damaged = true; }
 bool has_lost_changes(int db) { return stores[db].lost; }
-bool has_failed_looks(int db) { return stores[db].failed_looks; }
+std::uint32_t failed_looks(int db) { return stores[db].failed_looks; }
 bool is_read_only(int db) { return !stores[db].writable || stores[db].damaged; }
 
 // The page in which the file ended has its remaining bytes now: zeros, as it has them in memory.

@@ -13,7 +13,7 @@ int check_database(int db, const tell_fault&, int* lost = nullptr);
 // For whoever holds records against each other: nobody changes any meanwhile. False: some can't be read. `look`
 // writes nothing, so that it works for a company that can only be read, such as a kept copy.
 bool look_undisturbed(int db, const std::function<void()>& look);
-bool has_failed_looks(int db);  // since it was opened: what they were for seemed to be missing
+std::uint32_t failed_looks(int db);  // since it was opened: what they were for seemed to be missing
 
 // Where there is no window to tell it in: hears once that another station keeps this one waiting.
 extern void (*tell_waiting)(const char* text);

@@ -138,8 +138,18 @@ outcome promise(joint_change& joint, std::uint64_t key, bool unknown) {
                                                                         : outcome::held_elsewhere;
 }
 
-// `testing`: only what nobody else holds. Otherwise a lock may be shared or taken over. `count` gets the
-// holds of the task.
+// Whoever has the range of a lost lock may be editing the record, or only making a change, which covers more
+// records than it needs (platform/drives.h). `got`: what has come of trying again while nobody makes one.
+void settle_lost(int db, std::uint64_t key, outcome got) {
+  for (held_lock& h : locks) {
+    if (h.db != db || h.key != key || !h.lost) continue;
+    h.lost = got != outcome::taken;
+    if (got == outcome::held_elsewhere) h.taken_over = colleague;
+  }
+}
+
+// `testing`: only what nobody else holds. Otherwise a lock may be shared or taken over, but not a lost one.
+// `count` gets the holds of the task.
 outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
   {
     lock_scope hold(locks.guard);
@@ -152,7 +162,7 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
         return outcome::taken;
       }
       ++others;
-      free = free && (h.editing || waits_for_us(h.owner, h.thread));
+      free = free && !h.lost && (h.editing || waits_for_us(h.owner, h.thread));
     }
     if (others && free) {
       if (!enter(db, key)) return outcome::full;
@@ -176,6 +186,7 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
   if (got != outcome::taken) return got;
   look_after_lock();
   lock_scope hold(locks.guard);
+  settle_lost(db, key, got);
   count = 1;
   if (enter(db, key)) return got;
   unlock_range(file_of(db), lock_position + key, 1);
@@ -446,17 +457,6 @@ static bool claim(int db, std::uint64_t key, bool writes) {
   return !by;
 }
 
-// Whoever has the range of a lost lock may be editing the record, or only making a change, which covers more
-// records than it needs (platform/drives.h). None runs beside ours: it's taken again now, or a colleague's.
-static void regain(int db, std::uint64_t key) {
-  const outcome got = take_range(db, range_of(key), 0);
-  for (held_lock& h : locks) {
-    if (h.db != db || h.key != key || !h.lost) continue;
-    h.lost = got != outcome::taken;
-    if (got == outcome::held_elsewhere) h.taken_over = colleague;
-  }
-}
-
 // When the network fails, the server ends all locks. A record that a colleague has changed before the file
 // was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own. What
 // was read without a copy was read just now, within the change that writes it.
@@ -469,7 +469,8 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   {
     lock_scope hold(locks.guard);
     const held_lock* const h = find_own(db, key, current_pws());
-    if (h && h->lost && !h->taken_over && holds_lock_for_change(db)) regain(db, key);
+    if (h && h->lost && !h->taken_over && holds_lock_for_change(db))
+      settle_lost(db, key, take_range(db, range_of(key), 0));
     if (!doubtful()) return;
   }
   const record_ptr now(key < first_position ? rcone(db, static_cast<int>((key - single_record_key(0)) / 2))

@@ -85,8 +85,9 @@ mlDMA find_definition(int db, const char* name, std::uint16_t& table) {
 // What the database lacks comes from the system library, but not what only can't be read just now. Libraries
 // themselves stay as they are.
 mlDMA find_or_import(int db, const char* name, bool may_import, std::uint16_t& table) {
+  const std::uint32_t failed_before = failed_looks(db);
   mlDMA found = find_definition(db, name, table);
-  if (found || !may_import || !global.slots[db].writable || has_failed_looks(db)) return found;
+  if (found || !may_import || !global.slots[db].writable || failed_looks(db) != failed_before) return found;
   flag_scope quiet(current_pws(), flag::quiet);
   const char* library = seed_mode() ? "$seed$.lib" : "";
   if (import_table_definition(db, name, library) || (*library && import_table_definition(db, name, "")))

@@ -101,7 +101,7 @@ bool open_databases(std::string company) {
     return false;
   }
   read_company_settings();
-  if (has_failed_looks(company_slot)) {  // a table or setting that wasn't found would be missing all day
+  if (failed_looks(company_slot)) {      // a table or setting that wasn't found would be missing all day
     take_shown();                        // all that has failed for that reason
     show_alert(alert::in_log, (company + " couldn't be read just now. Try again.").c_str());
     return false;

@@ -334,6 +334,36 @@ TEST_F(joint_changes, of_a_colleague_take_no_record_from_its_editor_after_a_brea
   EXPECT_TRUE(rcwrtd(db, edited));
 }
 
+// What a station has lost in a break, none of its screens can share.
+TEST_F(joint_changes, leave_a_record_that_another_station_got_in_a_break_to_that_one) {
+  const mlDMA far = add_far();
+  record_buffer* edited = nullptr;
+  ASSERT_EQ(TestLock(db, first, lock_mode::edit, nullptr, 0, &edited), 0);
+  unlock_range(get_hdl_number(db), lock_position + first, 1);  // as the server does
+  const disk_file theirs = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(try_lock_range(theirs, lock_position + first, 1));
+  falter();
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+  const auto lock_on_another_screen = [&] {
+    return std::async(std::launch::async,
+                      [&] {
+                        const flag_scope only_asks(current_pws(), flag::lock_test_only);
+                        const int got = rcdlok(db, first);
+                        if (is_granted(got)) rcdunlok(db, first);
+                        return got;
+                      })
+        .get();
+  };
+  EXPECT_EQ(lock_on_another_screen(), lock_is_held);
+  disk_close(theirs);
+  EXPECT_TRUE(is_granted(lock_on_another_screen()));
+  EXPECT_FALSE(WeBrokeLock(db, first));
+  EXPECT_TRUE(rcwrtd(db, edited));
+  const disk_file later = disk_open(path.c_str(), 0);
+  EXPECT_TRUE(try_lock_range(later, lock_position + first, 1)) << "nobody edits it any more";
+  disk_close(later);
+}
+
 // A document's journal record is locked with it, and read once more, without a copy, to be written.
 TEST_F(joint_changes, are_filed_after_a_break_in_which_nobody_else_has_changed_anything) {
   const record_ptr journal(rcredl(db, first));

@@ -157,9 +157,14 @@ struct foreign_lock {
 TEST_F(network_drive, is_read_past_the_memory_of_this_machine) { EXPECT_EQ(direct_openings, 1); }
 
 TEST_F(network_drive, is_told_to_leave_the_file_to_no_station_alone) {
-  struct stat is;
-  ASSERT_EQ(stat(path.c_str(), &is), 0);
-  EXPECT_EQ(is.st_mode & (S_ISGID | S_IXGRP), static_cast<mode_t>(S_ISGID));
+  for (const mode_t given : {0660, 02770}) {  // the second, as folders often have it: a write would end that
+    kelclose(db);
+    ASSERT_EQ(chmod(path.c_str(), given), 0);
+    db = kelopen(path.c_str());
+    struct stat is;
+    ASSERT_EQ(stat(path.c_str(), &is), 0);
+    EXPECT_EQ(is.st_mode & (S_ISGID | S_IXGRP), static_cast<mode_t>(S_ISGID));
+  }
 }
 
 TEST_F(network_drive, is_asked_once_for_all_that_a_key_sets_off) {
@@ -221,7 +226,7 @@ TEST_F(network_drive, is_known_to_have_kept_something_back_where_nobody_waits_fo
   EXPECT_FALSE(record_ptr(rcred(db, all[5])));
   is_away = false;
   EXPECT_TRUE(record_ptr(rcred(db, all[5])));
-  EXPECT_TRUE(has_failed_looks(db));
+  EXPECT_TRUE(failed_looks(db));
 }
 
 TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
