@@ -81,7 +81,7 @@ constexpr auto all_labels = labels_of(labels);
 
 constexpr document_screen screens[] = {
     {"AGRONOTE", 0, 0, area::sales, right_to::recommendations, right_to::recommendations, "Recommendation",
-     {{.module = "agronote", .key = "in", .begins = "R1"}}, area::agronomy},
+     {{.module = "agronote", .key = "in", .begins = ""}}, area::agronomy},
 };
 
 using text = agronote::text;
@@ -175,12 +175,13 @@ void propose_notifications(const recommendation_block& b) {
   }
 }
 
-std::string number_behind_last(const document_block& b) {
+// Where the series has none yet: behind the last one that the company's settings tell.
+std::string first_number(const document_block& b) {
   char number[20];
   text_copy_max(number,
                 occ_text(b.system_defaults, defaults::text::numbers, defaults::numbers::last_recommendation),
                 sizeof number - 1);
-  return *number && next_number_text(number, sizeof number - 1) ? number : "";
+  return *number && next_number_text(number, sizeof number - 1) ? number : "R1";
 }
 
 // Nobody was told yesterday of what is written today.
@@ -198,7 +199,7 @@ void blanked(document_block& base) {
   b.over_season = b.to_be_tested = b.area_changed = b.night_for_bees = false;
   b.coverage_by_ground = 0;
   b.tested_against = 0;
-  if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
+  if (b.at.number.empty()) b.at.number.put(first_number(b));
   put_parties(b);
   propose_notifications(b);
   b.at.applied.put(b.applied_by_default);

@@ -5,10 +5,12 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "platform/whole_files.h"
+#include "seriesdefs/seriesdefs.h"
 #include "slotio/items.h"
 #include "tables/agronote.h"
 #include "tables/chem.h"
 #include "tables/crop.h"
+#include "tables/defaults.h"
 #include "tables/ee.h"
 #include "tables/label.h"
 #include "tables/nv.h"
@@ -49,6 +51,16 @@ TEST_F(recommendation, of_an_advisers_day) {
   EXPECT_EQ(fixed_int(entry.get(), ee::fixed::action), ee::action::deleted);
   EXPECT_EQ(text_in(entry.get(), ee::text::old_lines, 1), "Number: R101");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(recommendation, goes_on_behind_the_last_number_of_a_company_without_a_series) {
+  const int db = company.open();
+  put_module_setting(db, "agronote", "in", 0, "", "");
+  ASSERT_EQ(company.play("open AGRONOTE\nexpect IN = R1"), "");
+  record_ptr settings(rcone(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::numbers, defaults::numbers::last_recommendation, "A770");
+  ASSERT_TRUE(rcwrtd(db, settings));
+  EXPECT_EQ(company.play("open AGRONOTE\nexpect IN = A771"), "");
 }
 
 TEST_F(recommendation, goes_from_one_field_to_another) {
