@@ -385,14 +385,26 @@ static void propose_lines(int line) {
   put_screen_text(sort_data, occ_count(0, sort_data) + 1, d.text(filter_data, line));
 }
 
-// Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
-// days, and the groups of a further subtotal within those of the one before.
-static void propose_order(const data_words& words, const std::string& group) {
+static std::string order_for_group(const data_words& words, const std::string& group) {
   const std::vector<std::string> named = references_in(mark_references(words, group));
-  if (named.empty() || compares(group)) return;
-  const std::string by = with_field_behind(state().lookup, named[0].substr(1, named[0].size() - 2));
+  if (named.empty() || compares(group)) return "";
+  return with_field_behind(state().lookup, named[0].substr(1, named[0].size() - 2));
+}
+
+// Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
+// days, and the groups of a further subtotal within those of the one before. Where a group was a wrong one,
+// the right one takes its place in the order, too.
+static void propose_order(const data_words& words, const std::string& group, const std::string& former) {
+  const std::string by = order_for_group(words, group), was_by = order_for_group(words, former);
   const report_definition d = definition_on_screen();
-  if (!std::ranges::count(d.items[sort_data], by)) put_screen_text(sort_data, d.lines(sort_data) + 1, by);
+  const std::vector<std::string>& order = d.items[sort_data];
+  if (by.empty() || std::ranges::count(order, by)) return;
+  const bool is_still_needed = std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
+    return std::ranges::count(page.items[break_data], was_by,
+                              [&](const std::string& text) { return order_for_group(words, text); });
+  });
+  const auto place = is_still_needed ? order.end() : std::ranges::find(order, was_by);
+  put_screen_text(sort_data, static_cast<int>(place - order.begin()) + 1, by);
 }
 
 void propose_for(const data_words& words, int prompt, int line, const std::string& text) {
@@ -405,8 +417,8 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
     renew_totals(line, before, side_before);
   }
   if (prompt == data) propose_filter(words.files);
-  const bool is_new = !*current_pws()->before_text;  // what is changed keeps the order that its user knows
+  const bool is_new = !*current_pws()->before_text;
   if (is_new && prompt == item_data) print_whole_text(line);
   if (is_new && prompt == filter_target) propose_lines(line);
-  if (is_new && prompt == break_data) propose_order(words, text);
+  if (prompt == break_data) propose_order(words, text, current_pws()->before_text);
 }

@@ -308,20 +308,12 @@ static bool is_of_record(const report_definition& d, const data_lookup& lookup, 
   return !words.files.empty();
 }
 
-// By the same data, or by part of it, as the month of a date. What compares is a condition.
-static bool is_sorted_by(const report_definition& d, const data_lookup& lookup, const std::string& words) {
-  const auto plain = [&](const std::string& text) {
-    return in_capitals(trimmed(mark_references(data_words{lookup}, text)));
-  };
-  const std::string group = plain(words);
-  const auto has = [&](const std::string& part) { return group.find(part) != std::string::npos; };
-  const bool compares = std::ranges::any_of(std::array{"CHANGED(", "INSTR(", "=", "<", ">", "#"}, has);
-  return std::ranges::any_of(d.items[sort_data], [&](const std::string& text) {
-    const std::string sorted = plain(text);
-    return group == sorted || (!compares && sorted.starts_with('$') && has(sorted));
-  });
+static bool is_condition(const std::string& words) {
+  const std::string upper = in_capitals(words);
+  return compares(words) || upper.find("CHANGED(") != upper.npos || upper.find("INSTR(") != upper.npos;
 }
 
+// A group ends when the data changes that is named for it, unless that is a condition.
 void settle_subtotals(report_definition& d, const data_lookup& lookup) {
   for (subtotal_page& page : d.pages) {
     const std::uint32_t controls = controls_of(page);
@@ -338,11 +330,12 @@ void settle_subtotals(report_definition& d, const data_lookup& lookup) {
         text = "OLD(" + text + ")";
     }
     for (int n = 1; n <= page.lines(break_data); ++n) {
-      const bool compares = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
+      const bool has_target = !page.text(break_operator, n).empty() || !page.text(target_data, n).empty();
       const std::string words = with_field_behind(lookup, page.text(break_data, n));
       data_words quiet{lookup};  // a text is no condition
       const bool is_text = translate(quiet, words).type == static_cast<int>(zex_type::text);
-      if (!words.empty() && !compares && (is_text || is_sorted_by(d, lookup, words)))
+      if (!words.empty() && !has_target &&
+          (is_text || (!is_condition(words) && is_of_record(d, lookup, words))))
         page.put(break_data, n, "CHANGED(" + words + ")");
     }
   }

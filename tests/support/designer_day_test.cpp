@@ -487,6 +487,38 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
+// Sorted by the wrong group, or by none, each record would have a subtotal of its own.
+TEST(designer_day, a_group_that_is_put_right_stays_together) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Daily | daily") + R"(
+enter TOTAL OF NV | SUM
+click Subtotals
+go SBREAK:1
+enter DATE OF NV
+go SDATA:1
+enter SUM
+go SBREAK:1
+press End Shift+Home
+enter NAME OF NAME
+click Select
+expect SORT:1 = NAME OF NAME
+expect SORT:2 empty
+click Subtotals
+go SBREAK:1
+press End Shift+Home
+enter DATE OF NV
+click Select
+expect SORT:1 = DATE OF NV
+go SORT:1
+press End Shift+Home
+enter NUMBER OF NV
+press F10
+message Saved
+click Subtotals
+expect SBREAK:1 = CHANGED(DATE OF NV))"),
+            "");
+}
+
 TEST(designer_day, totals_stay_below_their_columns_when_others_come_and_go) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(
