@@ -275,13 +275,17 @@ static std::string usual_shape_of_item(int line) {
   return is_text_of_column(in_column) ? in_column : shape;
 }
 
-// A total stands under its column, and looks like it: also when another one stood there first.
+// A total stands under its column, and looks like it: also when another one stood there first. What has no
+// column doesn't look like that of a wrong total.
 static void propose_item(int line) {
   const PWS* const task = current_pws();
   const int of = column_of_item(screen_text(item_data, line));
   const int above = std::max(line - 1, 1);
   const std::string before = task->curprompt == item_data ? trimmed(task->before_text) : "";
   const int of_before = before.empty() ? 0 : column_of_item(before);
+  if (of_before && !of)
+    for (const auto& [field, of_column] : {std::pair(item_mask, mask), std::pair(item_justify, justify)})
+      if (screen_text(field, line) == screen_text(of_column, of_before)) put_screen_text(field, line, "");
   const auto follow = [&](int field, int of_column) {
     const std::string shown = screen_text(field, line);
     const bool followed = of_before && shown == screen_text(of_column, of_before);

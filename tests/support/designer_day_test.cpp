@@ -487,16 +487,25 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
-// Sorted by the wrong group, or by none, each record would have a subtotal of its own.
-TEST(designer_day, a_group_that_is_put_right_stays_together) {
+// Sorted by the wrong group, or by none, each record would have a subtotal of its own. A day that looks like
+// a total would be printed as an amount.
+TEST(designer_day, a_wrong_group_or_total_leaves_nothing_behind) {
   const sample_company company;
   EXPECT_EQ(company.play(new_report("Daily | daily") + R"(
 enter TOTAL OF NV | SUM
+go BMASK:1
+press End Shift+Home
+enter ###,###^##
 click Subtotals
-go SBREAK:1
-enter DATE OF NV
 go SDATA:1
 enter SUM
+expect SMASK:1 = ###,###^##
+go SDATA:1
+press End Shift+Home
+enter OLD(DATE OF NV)
+expect SMASK:1 = ' /  /   '
+go SBREAK:1
+enter DATE OF NV
 go SBREAK:1
 press End Shift+Home
 enter NAME OF NAME
