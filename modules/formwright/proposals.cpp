@@ -395,6 +395,13 @@ static std::string order_for_group(const data_words& words, const std::string& g
   return with_field_behind(state().lookup, named[0].substr(1, named[0].size() - 2));
 }
 
+static bool has_group(const data_words& words, const report_definition& d, const std::string& by) {
+  return std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
+    return std::ranges::count(page.items[break_data], by,
+                              [&](const std::string& text) { return order_for_group(words, text); });
+  });
+}
+
 // Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
 // days, and the groups of a further subtotal within those of the one before. Where a group was a wrong one,
 // the right one takes its place in the order, too.
@@ -403,12 +410,15 @@ static void propose_order(const data_words& words, const std::string& group, con
   const report_definition d = definition_on_screen();
   const std::vector<std::string>& order = d.items[sort_data];
   if (by.empty() || std::ranges::count(order, by)) return;
-  const bool is_still_needed = std::ranges::any_of(d.pages, [&](const subtotal_page& page) {
-    return std::ranges::count(page.items[break_data], was_by,
-                              [&](const std::string& text) { return order_for_group(words, text); });
-  });
-  const auto place = is_still_needed ? order.end() : std::ranges::find(order, was_by);
+  const auto place = has_group(words, d, was_by) ? order.end() : std::ranges::find(order, was_by);
   put_screen_text(sort_data, static_cast<int>(place - order.begin()) + 1, by);
+}
+
+// Sorted by something else first, the records of a group still stay together within that.
+static void keep_groups_sorted(const data_words& words, const std::string& former) {
+  const report_definition d = definition_on_screen();
+  if (!former.empty() && !std::ranges::count(d.items[sort_data], former) && has_group(words, d, former))
+    put_screen_text(sort_data, d.lines(sort_data) + 1, former);
 }
 
 void propose_for(const data_words& words, int prompt, int line, const std::string& text) {
@@ -425,4 +435,5 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
   if (is_new && prompt == item_data) print_whole_text(line);
   if (is_new && prompt == filter_target) propose_lines(line);
   if (prompt == break_data) propose_order(words, text, current_pws()->before_text);
+  if (prompt == sort_data && !text.empty()) keep_groups_sorted(words, current_pws()->before_text);
 }

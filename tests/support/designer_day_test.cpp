@@ -520,7 +520,8 @@ click Select
 expect SORT:1 = DATE OF NV
 go SORT:1
 press End Shift+Home
-enter NUMBER OF NV
+enter NAME OF NAME
+expect SORT:2 = DATE OF NV
 press F10
 message Saved
 click Subtotals
