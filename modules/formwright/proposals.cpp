@@ -433,7 +433,8 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
   if (prompt == data) propose_filter(words.files);
   const bool is_new = !*current_pws()->before_text;
   if (is_new && prompt == item_data) print_whole_text(line);
-  if (is_new && prompt == filter_target) propose_lines(line);
+  const bool asks = prompt == filter_data && !screen_text(filter_target, line).empty();  // for something else
+  if (asks || (is_new && prompt == filter_target)) propose_lines(line);
   if (prompt == break_data) propose_order(words, text, current_pws()->before_text);
   if (prompt == sort_data && !text.empty()) keep_groups_sorted(words, current_pws()->before_text);
 }

@@ -245,9 +245,12 @@ go BDATA:2
 enter SHIPPED OF NV
 click Select
 go FDATA:3
-enter NUMBER OF INVENTORY
+enter NUMBER OF NV              # a slip
 go FTARGET:3
 enter HOSE
+go FDATA:3
+press End Shift+Home
+enter NUMBER OF INVENTORY
 expect SORT:1 = NUMBER OF NV
 expect SORT:2 = NUMBER OF INVENTORY
 press Shift+F10
