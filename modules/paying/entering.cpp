@@ -89,14 +89,15 @@ static void note_typed_tax(pay_block& b) {
 
 // Other hours have other taxes. Whoever has typed one stands on another page by then.
 void tell_typed_taxes(pay_block& b, const paycheck& before, const paycheck& now) {
-  const std::string changed = tax_names([&](int n) {
+  const tax_set changed = taxes_where([&](int n) {
     const paycheck_tax &typed = before.taxes[n], &computed = now.taxes[n];
     return b.typed_taxes[n == FC3 ? FC : n] &&
            (typed.withheld != computed.withheld || typed.employer != computed.employer);
   });
   b.typed_taxes = {};
-  if (!changed.empty())
-    show_alert(alert::plain, ("Taxes that were typed have been computed anew: " + changed).c_str());
+  if (changed.any())
+    show_alert(alert::plain,
+               ("Taxes that were typed have been computed anew: " + tax_names(changed)).c_str());
 }
 
 static void put_term(const pay_fields& at, field to, const deduction_line& from, int line) {
@@ -150,7 +151,7 @@ static void put_filed_amount(const pay_block& b) {
 static void compute_all_but_typed_taxes(pay_block& b) {
   const field at{current_pws()->curprompt};
   const paycheck before = check_on_screen(b);
-  const std::bitset<payroll_taxes> typed = std::exchange(b.typed_taxes, {});
+  const tax_set typed = std::exchange(b.typed_taxes, {});
   compute_check(b);
   if (typed.none()) return;
   const amount usual = at.number(current_line());

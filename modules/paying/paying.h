@@ -96,7 +96,7 @@ struct pay_block : document_block {
   int copied_line;  // its copy stands below it, just now; 0: there is none
   bool told_both_sources, told_made_up;
   typed_deductions typed_over;
-  std::bitset<payroll_taxes> typed_taxes;  // columns of the list, until the check is computed again
+  tax_set typed_taxes;  // columns of the list, until the check is computed again
   shared_salary shared;
   mlDMA filled_for;                // the employee whose pay the lines are
   std::array<left_check, 4> left;  // the last one first

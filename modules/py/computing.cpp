@@ -108,10 +108,11 @@ pay_block& pay_screen() { return py_screen(); }
 
 // An employee who asks why he pays more than usual gets an answer.
 static void tell_made_up(py_block& b, const paycheck& check) {
-  const std::string taxes = taxes_settled_by(check, b.rules);
-  if (taxes.empty() || std::exchange(b.told_made_up, true)) return;
-  show_alert(alert::plain,
-             ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());
+  const tax_set taxes = taxes_settled_by(check, b.rules);
+  if (taxes.none() || std::exchange(b.told_made_up, true)) return;
+  show_alert(
+      alert::plain,
+      ("This check also settles taxes of earlier ones, by the year's limits:\r" + tax_names(taxes)).c_str());
 }
 
 // Wage codes whose hours it charged to the same account as all others. They may name one by now.

@@ -181,14 +181,14 @@ void tell_limits_reached_since(py_block& b) {
     show_alert(alert::plain, ("With this check, there is more than the limit for " + over +
                               ".\rLower that line when the check stands again.")
                                  .c_str());
-  std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
+  tax_set taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
   const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, true);
-  if (taxes.empty()) taxes = open.for_good;
-  if (taxes.empty()) return;
-  const bool is_settled = open.for_good.empty() && open.all.find(taxes) != open.all.npos;
+  if (taxes.none()) taxes = open.for_good;
+  if (taxes.none()) return;
+  const bool is_settled = open.for_good.none() && (taxes & ~open.all).none();
   if (!is_settled) b.settles_year = b.doc_address;
   show_alert(alert::plain,
-             ("Other paychecks have counted toward the year's limits since: " + taxes + ".\r" +
+             ("Other paychecks have counted toward the year's limits since: " + tax_names(taxes) + ".\r" +
               (is_settled ? next_makes_up(b)
                           : "This one comes up again. Let its amounts be recomputed, and file it."))
                  .c_str());
@@ -202,15 +202,15 @@ bool counts_elsewhere(const py_block& b, const paycheck& check) {
 // The stored check goes from its employee's year. Where there is no next one, an earlier one comes up.
 void tell_limits_counted_on_it(py_block& b) {
   const open_taxes open = taxes_left_open(b.database, b.rules, b.working_record, b.stored_tj, false);
-  if (open.all.empty()) return;
-  if (!open.for_good.empty()) b.settles_year = check_that_settles(b.database, b.working_record, open);
+  if (open.all.none()) return;
+  if (open.for_good.any()) b.settles_year = check_that_settles(b.database, b.working_record, open);
   const std::string way_out = b.settles_year
                                   ? "Another paycheck of " + year_of(b) +
                                         " comes up next. Let its amounts be recomputed, and file it."
                                   : next_makes_up(b);
-  show_alert(alert::plain,
-             ("Later paychecks have counted this one toward the year's limits: " + open.all + ".\r" + way_out)
-                 .c_str());
+  show_alert(alert::plain, ("Later paychecks have counted this one toward the year's limits: " +
+                            tax_names(open.all) + ".\r" + way_out)
+                               .c_str());
 }
 
 mlDMA payer_of(const py_block& b, const record_buffer* ticket) {
@@ -264,7 +264,7 @@ void tell_limits_still_open(py_block& b) {
   if (!filed || b.settles_year) return;
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(filed.get(), py::value::journal, 1));
   const open_taxes open = taxes_left_open(b.database, b.rules, filed.get(), journal.get(), true);
-  if (open.for_good.empty()) return;
+  if (open.for_good.none()) return;
   const bool came_up = head_of(filed.get())->address == std::exchange(b.came_up, 0);
   b.settles_year = check_that_settles(b.database, filed.get(), open, came_up);
   std::string way_out =
@@ -273,7 +273,7 @@ void tell_limits_still_open(py_block& b) {
     way_out = "Let the amounts of another paycheck of that year be recomputed, and file it.";
   if (!b.settles_year) way_out = "Type them on one of the employee's paychecks of that year.";
   const std::string told =
-      "By the limits of " + year_of(day) + ", taxes are still open: " + open.for_good + ".\r";
+      "By the limits of " + year_of(day) + ", taxes are still open: " + tax_names(open.for_good) + ".\r";
   show_alert(alert::plain, (told + way_out).c_str());
 }
 

@@ -25,7 +25,7 @@ struct batch_line {
   image_marks marks = {};
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
-  std::bitset<payroll_taxes> typed_taxes = {};  // until the check is computed again
+  tax_set typed_taxes = {};  // until the check is computed again
   typed_deductions typed_over = {};
 };
 

@@ -44,7 +44,7 @@ record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  /
 std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* employee,
                          typed = typed::nothing);
 bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen,
-                std::bitset<payroll_taxes> typed_taxes = {}, const typed_deductions& = {});
+                tax_set typed_taxes = {}, const typed_deductions& = {});
 
 // Tells now and then how far a long run has come.
 struct progress {

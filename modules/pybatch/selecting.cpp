@@ -123,8 +123,8 @@ bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
     left_out.push_back({name(), "his check has " + too_much});
     return false;
   }
-  if (const std::string taxes = taxes_settled_by(check, b.rules); !taxes.empty())
-    making_up.push_back(name() + ": " + taxes);
+  if (const tax_set taxes = taxes_settled_by(check, b.rules); taxes.any())
+    making_up.push_back(name() + ": " + tax_names(taxes));
   if (has_salary_and_hours(check)) paid_both_ways.push_back(name());
   if (check.net < 0) negative.push_back(name() + " has a Net Amount less than 0");
   failed = !write_line(b, b.list->count() + 1, check, "", due.seen);

@@ -85,7 +85,7 @@ static void load_line(pybatch_block& b) {
   b.gone = gone_line::none;
   b.copied_line = 0;
   b.counts_in_month = true;
-  b.typed_taxes = employee ? (*b.list)[b.current].typed_taxes : std::bitset<payroll_taxes>{};
+  b.typed_taxes = employee ? (*b.list)[b.current].typed_taxes : tax_set{};
   b.typed_over = employee ? (*b.list)[b.current].typed_over : typed_deductions{};
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());
@@ -129,8 +129,7 @@ std::string compute_line(const pybatch_block& b, paycheck& check, const record_b
 }
 
 bool write_line(pybatch_block& b, int line, const paycheck& check, const std::string& fault,
-                const pay_state& seen, std::bitset<payroll_taxes> typed_taxes,
-                const typed_deductions& typed_over) {
+                const pay_state& seen, tax_set typed_taxes, const typed_deductions& typed_over) {
   paycheck_image image;
   batch_line now{.employee = check.employee,
                  .net = check.net,

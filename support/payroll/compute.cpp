@@ -359,8 +359,8 @@ static bool same_limited_taxes(const paycheck& one, const paycheck& other) {
   });
 }
 
-static std::string taxes_at_other_limits(const paycheck& filed, const paycheck& now) {
-  return tax_names([&](int n) { return filed.taxes[n].beyond != now.taxes[n].beyond; });
+static tax_set taxes_at_other_limits(const paycheck& filed, const paycheck& now) {
+  return taxes_where([&](int n) { return filed.taxes[n].beyond != now.taxes[n].beyond; });
 }
 
 // With what he had stated for his taxes then, and the formulas of his deductions.
@@ -372,13 +372,13 @@ static record_ptr employee_then(int db, const paycheck& filed, const record_buff
   return copy;
 }
 
-std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buffer* stored,
-                                const record_buffer* journal) {
+tax_set taxes_due_otherwise(int db, const pay_rules& rules, const record_buffer* stored,
+                            const record_buffer* journal) {
   const paycheck filed = read_paycheck(db, stored, journal);
   const record_ptr employee = employee_then(db, filed, stored);
   paycheck now = filed;
-  return employee && compute_paycheck(now, rules, employee.get()).empty() ? taxes_at_other_limits(filed, now)
-                                                                          : "";
+  const bool is_computed = employee && compute_paycheck(now, rules, employee.get()).empty();
+  return is_computed ? taxes_at_other_limits(filed, now) : tax_set{};
 }
 
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
@@ -408,7 +408,7 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
     put_totals_before(earlier.get(), filed.employee, filed.check_day, itself);
     const paycheck by_these = computed_by(earlier.get());
     if (same_limited_taxes(filed, by_these)) {
-      by_earlier_ones = taxes_at_other_limits(filed, anew).empty();
+      by_earlier_ones = taxes_at_other_limits(filed, anew).none();
       anew = by_these;
     }
   }

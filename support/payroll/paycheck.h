@@ -34,7 +34,6 @@
 // Amounts are cents, hours hundredths, rates have 4 decimals whatever the company shows.
 #pragma once
 #include <array>
-#include <bitset>
 #include <set>
 
 #include "fixed_amount.h"
@@ -144,7 +143,7 @@ struct paycheck {
   std::vector<std::string> plain_codes;  // wage codes that named no account when it was filed
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
-  std::bitset<payroll_taxes> typed_taxes;  // over those computed; that of FC also for FC3, which stands below
+  tax_set typed_taxes;            // over those computed; that of FC also for FC3, which stands below
   composite_account cash;         // from which the net pay goes
   composite_account usual_parts;  // centres and job of the accounts that named none
 
@@ -275,27 +274,28 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, co
 void take_salary_back(paycheck& check, const pay_rules&, const record_buffer* employee,
                       const record_buffer* stored, const record_buffer* journal);
 
-std::string tax_names(const std::function<bool(int tax)>& of);  // as users know them
+tax_set taxes_where(const std::function<bool(int tax)>&);
+std::string tax_names(const tax_set&);  // as users know them
 
-// Other checks may have come to yearly limits while this one was void: the names of the taxes that it would
-// owe otherwise by now.
-std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,
-                                const record_buffer* journal);
+// Other checks may have come to yearly limits while this one was void: the taxes that it would owe otherwise
+// by now.
+tax_set taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,
+                            const record_buffer* journal);
 // Likewise the names of the deductions, and kinds of leave, that it would take over their limits.
 std::string lines_over_limit(int db, const record_buffer* stored);
 std::string lines_over_limit(int db, const paycheck&, const record_buffer* stored);  // null: it is new
 // When a check goes, later ones may have come to yearly limits by counting it; when it stands again, others
-// may have been taxed in its place. The next check settles that, and taxes_settled_by names the taxes of
-// which it does.
+// may have been taxed in its place. The next check settles that, and taxes_settled_by tells of which taxes it
+// does.
 struct open_taxes {
-  std::string all,
+  tax_set all,
       for_good;  // of these there is no next check: the year is over, or he works in another state
   std::set<std::string> settled_in;  // the latter, by checks of these states; none: by any
 };
 bool settles(const record_buffer* check, const open_taxes&);
 open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* stored,
                            const record_buffer* journal, bool stands);
-std::string taxes_settled_by(const paycheck&, const pay_rules&);
+tax_set taxes_settled_by(const paycheck&, const pay_rules&);
 // Then his last other check of that year, or 0, is to be put right. It may be too small to settle all: then
 // the one before it, too.
 mlDMA check_that_settles(int db, const record_buffer* stored, const open_taxes&, bool before_it = false);

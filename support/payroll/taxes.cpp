@@ -183,10 +183,16 @@ void count_typed_taxes(paycheck& check, const pay_rules& rules, const record_buf
   }
 }
 
-std::string tax_names(const std::function<bool(int tax)>& of) {
+tax_set taxes_where(const std::function<bool(int tax)>& is_so) {
+  tax_set taxes;
+  for (int n = 0; n < payroll_taxes; ++n) taxes[n] = is_so(n);
+  return taxes;
+}
+
+std::string tax_names(const tax_set& taxes) {
   std::string names;
   for (int n = 0; n < payroll_taxes; ++n)
-    if (of(n)) names += (names.empty() ? "" : ", ") + std::string(payroll_tax_table[n].name);
+    if (taxes[n]) names += (names.empty() ? "" : ", ") + std::string(payroll_tax_table[n].name);
   return names;
 }
 
@@ -194,8 +200,8 @@ static bool settles_earlier(amount beyond, amount wages) {
   return wages > 0 && (beyond < 0 || beyond > wages);
 }
 
-std::string taxes_settled_by(const paycheck& check, const pay_rules& rules) {
-  return tax_names([&](int n) {
+tax_set taxes_settled_by(const paycheck& check, const pay_rules& rules) {
+  return taxes_where([&](int n) {
     return check.sums.taxable_gross > 0 && settles_earlier(check.taxes[n].beyond, taxable(check, rules, n));
   });
 }
@@ -208,7 +214,6 @@ open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* 
   if (stands) count_in(employee.get(), check);
   std::set<std::string> states = states_of_year(employee.get());
   states.insert(check.state);
-  std::bitset<payroll_taxes> all, for_good;
   open_taxes open;
   for (const std::string& state : states) {
     check.state = state;
@@ -219,14 +224,12 @@ open_taxes taxes_left_open(int db, const pay_rules& rules, const record_buffer* 
       const bool is_open = is_due(n, tax_status(employee.get())) && compute_tax(tables, next).empty() &&
                            settles_earlier(next.beyond, next.taxable);
       if (!is_open) continue;
-      all.set(n);
+      open.all.set(n);
       if (!next.has_no_next) continue;
-      for_good.set(n);
+      open.for_good.set(n);
       if (!is_federal(n)) open.settled_in.insert(state);
     }
   }
-  open.all = tax_names([&](int n) { return all[n]; });
-  open.for_good = tax_names([&](int n) { return for_good[n]; });
   return open;
 }
 

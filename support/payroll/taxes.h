@@ -5,6 +5,7 @@
 // other centres stand in tax_centre_2 to tax_centre_4 and the job in tax_job, each at k. The company's are
 // places of defaults::accounts, a first centre behind each.
 #pragma once
+#include <bitset>
 #include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/py.h"
@@ -12,6 +13,7 @@
 
 // In the order in which they are computed.
 enum payroll_tax : std::uint8_t { FI, EI, FC, ME, FC3, NV, SD, SU, OT1, OT2, LI, payroll_taxes };
+using tax_set = std::bitset<payroll_taxes>;
 
 struct account_places {
   int employee = 0;  // 0: he has none of his own

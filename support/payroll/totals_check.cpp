@@ -35,10 +35,10 @@ std::string taxes_open_after(int db, int year) {
     if (!last || fixed_int(last.get(), py::fixed::check_date) < first_day(year)) continue;
     const record_ptr journal(rcred(db, occ_value(last.get(), py::value::journal, 1)));
     const open_taxes open = taxes_left_open(db, rules, last.get(), journal.get(), true);
-    if (open.for_good.empty()) continue;
+    if (open.for_good.none()) continue;
     const record_ptr other(settles(last.get(), open) ? nullptr
                                                      : rcred(db, check_that_settles(db, last.get(), open)));
-    all += text_in(employee.get(), emp::text::code) + ": " + open.for_good + ", paycheck " +
+    all += text_in(employee.get(), emp::text::code) + ": " + tax_names(open.for_good) + ", paycheck " +
            text_in(other ? other.get() : last.get(), py::text::number) + "\r";
   }
   return all;

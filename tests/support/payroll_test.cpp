@@ -395,7 +395,7 @@ TEST_F(payroll, the_next_check_settles_the_taxes_of_one_that_stands_again) {
       pay(computed("04152026", batch));
       pay(first);
       const paycheck next = computed("05152026", batch);
-      EXPECT_EQ(taxes_settled_by(next, read_pay_rules(company.get(), batch)),
+      EXPECT_EQ(tax_names(taxes_settled_by(next, read_pay_rules(company.get(), batch))),
                 year.wages == 300000 ? "Federal unemployment"
                                      : "Social Security, Medicare, Federal unemployment, State unemployment");
       pay(next);
