@@ -417,6 +417,24 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
   EXPECT_NE(report.find(" 0.00 0.00 1,320.00 19.14"), std::string::npos) << report;
 }
 
+// Marco works in Nebraska, where a town takes 2 percent.
+TEST(designer_day, the_report_of_payroll_taxes_can_be_that_of_one_state) {
+  const sample_company company;
+  std::ofstream(company.folder / "company.taxes/NE.tax")
+      << "valid 2026-01-01 2026-12-31\nkind NV\nrate 5\nkind LI\nrate 2\n";
+  ASSERT_EQ(company.play("open EMP\nenter MARCO\nclick Pay\ngo TAXSTATE\npress Home Shift+End\nenter NE\n"
+                         "press F10\nexpect CODE empty\nclose\ntoday 06152026\nopen PY\nenter DANA\n"
+                         "press F10\nexpect @ = Add:\nenter MARCO\npress F10\nexpect @ = Add:\nclose\n"
+                         "today 07012026\nopen NAME\npress Shift+F1\nenter run paytax\n"
+                         "expect screen RG_REPORT\npress Enter x2\ntype NE\npress F2\n" +
+                         std::string(to_file)),
+            "");
+  const std::string report = words_in_report(company);
+  EXPECT_EQ(report.find("Dana"), report.npos) << report;
+  EXPECT_NE(report.find("Everybody 1,720.00"), report.npos) << report;
+  EXPECT_NE(report.find(" 86.00 34.40 "), report.npos) << report;
+}
+
 // A ticket of 8 hours, and beside it 2 more and a day of vacation.
 TEST(designer_day, hours_of_a_paycheck_are_also_those_of_its_time_ticket) {
   const sample_company company;
