@@ -6,6 +6,7 @@
 #include "selling.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
+#include "tables/inventory.h"
 
 static std::string price_code(const document_block& b, const record_buffer* customer,
                               const price_rule& rule) {
@@ -25,6 +26,7 @@ static amount as_invoiced(const document_block& b, amount price) {
 amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, std::uint16_t day,
                  amount quantity) {
   if (!item) return 0;
+  if (has_flag(item, inventory::flags::labour)) return number_in(item.get(), inventory::text::price);
   const record_ptr customer = customer_record(read_of(b.database, T_NAME, owner).get());
   const price_terms terms{invoice_figures, customer.get(), number_in(customer.get(), ar::text::discount), day,
                           setting_is_on("CATEGORY PRICING", -1)};

@@ -332,6 +332,17 @@ TEST_F(jobs, are_for_the_prices_that_their_customers_invoices_have) {
             "");
 }
 
+// Twin Oaks has 10% off, but not on hours of a job.
+TEST_F(jobs, are_estimated_at_the_price_at_which_their_hours_are_billed) {
+  EXPECT_EQ(company.play(open_job +
+                         "enter J1 | Shed | OAKS\nclick Estimate\ngo QO:1\nenter 8 | REPAIR\n"
+                         "expect XP:1 = 600.00\ngo QO:2\nenter 1 | RAKE\nexpect XP:2 = 18.00\n" +
+                         kept + "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 8\nclick Jobs\nexpect JAM:1 = 600.00\n"
+                         "open INVJOB\nenter 8 | REPAIR | +J1\nexpect JAM:1 = 600.00\n"),
+            "");
+}
+
 TEST_F(jobs, that_are_made_from_a_class_are_estimated_at_their_customers_prices) {
   EXPECT_EQ(company.play("open JOB\nenter K1 | Patio\ngo FL\nenter 5\nclick Estimate\ngo QO:1\n"
                          "enter 10 | MULCH\nexpect UP:1 = 5.00\ngo QO:2\nenter 2 | MULCH\ngo UP:2\n"
