@@ -539,6 +539,13 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
                          "enter 06022026 | +SHED | | | 8\nclick Jobs\ngo CA:2\nenter WELD\n" + empty +
                          "expect CA:2 = DIG\n" + empty + "expect CA:2 empty\n"),
             "");
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | +SHED | | | 8\n" +
+                         "click Jobs\ngo CA:1\nenter DIG\nclick Hours\ngo DT:2\n" +
+                         "enter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 8\nclick Jobs\n" +
+                         "go CA:2\nenter WELD\nexpect CA:3 = DIG\ngo CA:1\nenter REPAIR\n" +
+                         "expect CA:2 = WELD\nexpect CA:3 = REPAIR\n"),
+            "")
+      << "also behind a day of other work";
 }
 
 // Wade's hours cost a job 2.00 more than he gets, and are billed at 75.00: a crate of apples isn't.
