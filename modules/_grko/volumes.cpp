@@ -110,6 +110,7 @@ double counted_twice(const order_block& m, int year, std::uint16_t first_day, Me
 }
 }
 
+// Beside the line, and nobody stops typing for it.
 void tell_season_volume(const order_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   const auto volume =
@@ -132,9 +133,9 @@ void tell_season_volume(const order_block& m, int line) {
         const seed_goods& sold = known[lot ? lot : variety];
         return sold.has_class(volume->product_class) ? in_packages(sold, unit, quantity, volume->package) : 0;
       });
-  show_alert(alert::plain, ("Including this order, customer has purchased\r" +
-                            std::to_string(std::llround(total)) + " units of this product class this season")
-                               .c_str());
+  const std::string told = "Including this order, customer has purchased\r" +
+                           std::to_string(std::llround(total)) + " units of this product class this season";
+  show_message(message::about_record, told.c_str(), 0, 0, "", "");
 }
 
 static allocation_rule rule_of_orders(const order_block& m, int line) {

@@ -1,5 +1,8 @@
 // The item of a line, from what was typed to the lines that it fills.
 #include "accounts.h"
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
+#include "get/boxes.h"
 #include "keyin/keyin.h"
 #include "modules/document/line_figures.h"
 #include "orders.h"
@@ -86,6 +89,18 @@ bool has_one_price(const sale_block& m, int line) {
   return role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included);
 }
 
+// In the item's own box, which stops nobody: such a customer may have one on each line.
+static void tell_special_price(const sale_block& m, const found_item& found, int line) {
+  if (!m.special_price && !m.rule_discount) return;
+  const cursor_scope on_item(m.at.item, line);
+  constexpr bool with_price_breaks = true;
+  const std::string item = with_backslashes(item_box_text(found.address, found.of, with_price_breaks));
+  const bool on_order = m.sale->charged == &sale_fields::ordered;
+  show_message(message::about_record, item.c_str(), 0, 0,
+               on_order ? "Using Special Price for this customer." : "Using Special Price for this customer",
+               "");
+}
+
 int take_item(sale_block& m, const found_item& found, int line) {
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
@@ -109,6 +124,6 @@ int take_item(sale_block& m, const found_item& found, int line) {
   }
   words.put(line);
   charge_as_told(m, line);
-  tell_special_price(m, line);
+  tell_special_price(m, found, line);
   return last;
 }

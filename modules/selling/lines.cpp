@@ -262,17 +262,6 @@ void test_stock(sale_block& m, int line) {
     warn_of_stock();
 }
 
-void tell_special_price(const sale_block& m, int line) {
-  if (!m.special_price && !m.rule_discount) return;
-  const cursor_scope on_item(m.at.item, line);
-  get::set_edit_text(on_item.task, m.at.item.text(line));
-  showinv();
-  redisplay();
-  const bool on_order = m.sale->charged == &sale_fields::ordered;
-  show_alert(alert::plain,
-             on_order ? "Using Special Price for this customer." : "Using Special Price for this customer");
-}
-
 // The number of such a component has a wildcard.
 bool is_left_open(const sale_block& m, int line) {
   return m.at.item.text(line).find_first_of("*?") != std::string::npos;

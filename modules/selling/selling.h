@@ -233,7 +233,6 @@ void put_issue_cost(const sale_block&, int line);  // what a unit would cost if 
 bool needs_stock(const record_ptr& item);          // is sold only as far as there is some
 bool stock_suffices(const sale_block&, int line, amount taken = 0);  // already, by the stored version
 void warn_of_stock();                                                // where the company wants that
-void tell_special_price(const sale_block&, int line);
 bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
 bool is_entered(field);                          // by the user: not only shown
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.

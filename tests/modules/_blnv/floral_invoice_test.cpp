@@ -328,7 +328,7 @@ TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_ca
                    filed + recall("1001") + "go NM\nenter POSY\nexpect UP:2 = 9.50\nexpect GT = 285.00"),
       "");
   EXPECT_EQ(company.play("open AR\ngo CODE\nenter PANTRY\nclick Prices\ngo ITEM:1\nenter ROSES\n"
-                         "go RULECODE:1\nenter B\npress F10\nclose\npass Using Special Price\n"
+                         "go RULECODE:1\nenter B\npress F10\nclose\n"
                          "open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect UP:2 = 8.75\n" +
                          filed + recall("1002") +
                          "go IN:3\nenter MUM-WHT\nexpect UP:3 = 4.50\n"

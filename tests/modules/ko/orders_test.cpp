@@ -484,7 +484,6 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     open QUOTE
     enter GREEN | 100 | MULCH                   # his own price, 4.25
     message Using Special Price
-    answer
     enter 12 | HOSE | 2 | BEDKIT
     expect UC:2 = 22.3333                       # ten at 22.00, two at 24.00
     expect PP:2 = 36.19

@@ -195,11 +195,10 @@ TEST_F(corrections, what_was_typed_on_a_filed_document_outlasts_a_wrong_name) {
   for (const auto& c : cases) {
     const auto name = [&](const char* text) { return std::string("go NM\nenter ") + text + '\n'; };
     const std::string field = std::string("go ") + c.field + "\npress Ctrl+A\nenter ";
-    EXPECT_EQ(
-        company.play("pass Using Special Price\nopen " + std::string(c.screen) + '\n' + name(c.right) +
-                     field + c.filed + "\ngo QO:1\nenter 1 | RAKE\n" + filed + "press F2\n" + field +
-                     c.typed + '\n' + name(c.wrong) + name(c.right) + "expect " + c.field + " = " + c.typed),
-        "")
+    EXPECT_EQ(company.play("open " + std::string(c.screen) + '\n' + name(c.right) + field + c.filed +
+                           "\ngo QO:1\nenter 1 | RAKE\n" + filed + "press F2\n" + field + c.typed + '\n' +
+                           name(c.wrong) + name(c.right) + "expect " + c.field + " = " + c.typed),
+              "")
         << c.screen << c.field;
   }
 }

@@ -61,8 +61,8 @@ TEST_F(invoice_entry, prices) {
   std::string steps;
   for (const auto& c : cases)
     steps += "enter " + c.customer + " | | " + c.quantity + " | " + c.item + "\n" +
-             (c.special ? "message Using Special Price for this customer\nanswer\n" : "") +
-             "expect UP = " + c.price + "\nexpect AM = " + c.amount + "\n" + anew;
+             (c.special ? "message Using Special Price for this customer\n" : "") + "expect UP = " + c.price +
+             "\nexpect AM = " + c.amount + "\n" + anew;
   EXPECT_EQ(on_invoice(steps), "");
 }
 

@@ -143,7 +143,7 @@ TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
 // The box about the item keeps off the line that it tells of.
 TEST(till, takes_a_discount_beside_a_special_price) {
   shop s;
-  EXPECT_EQ(s.play("open POS\ngo NM\nenter VALLEY\ngo IN:1\nenter FEED\nmessage Special Price\nanswer\n"
+  EXPECT_EQ(s.play("open POS\ngo NM\nenter VALLEY\ngo IN:1\nenter FEED\nmessage Special Price\n"
                    "go UD:1\nexpect at UD"),
             "");
 }
