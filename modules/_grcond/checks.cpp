@@ -220,7 +220,7 @@ static bool loses_all(const sheet_block& m) {
 static std::string purchase_before_loads(int db, mlDMA lot) {
   std::string number;
   for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (!receiver_without_value(db, l).empty()) return "";
+    if (receiver_of(db, l)) return "";
     if (l.kind == cost_of::purchase && l.quantity > 0) number = l.number;
   }
   return number;
@@ -229,9 +229,8 @@ static std::string purchase_before_loads(int db, mlDMA lot) {
 // A grower's bill that was filed before his load, or while that was voided, has brought the seed already: the
 // lot would have it twice.
 static bool may_bring_more(const sheet_block& m) {
-  if (current_pws()->has(flag::driven) ||
-      !list_shares_item(with_own_types(m, "").c_str(), sheet_class::without_value))
-    return true;
+  if (current_pws()->has(flag::driven) || m.screen->mode != receiving) return true;
+  const bool has_cost = !list_shares_item(with_own_types(m, "").c_str(), sheet_class::without_value);
   const record_buffer* const stored = is_in_books(m.working_record) ? m.working_record : nullptr;
   std::set<mlDMA> asked;
   for (int n = 1; n <= m.to.lines(); ++n) {
@@ -241,7 +240,9 @@ static bool may_bring_more(const sheet_block& m) {
     const std::string purchase = purchase_before_loads(m.database, lot);
     const std::string question = purchase + " has brought " + m.to.item.text(n) +
                                  " already. If it is the bill for this load,\r"
-                                 "give its line the code 7 first: the seed would count twice.\r"
+                                 "give its line the code " +
+                                 (has_cost ? "7,V" : "7") +
+                                 " first: the seed would count twice.\r"
                                  "Does this load bring more of it";
     if (!purchase.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
       return refuse_filing(nullptr, m.to.item, n);

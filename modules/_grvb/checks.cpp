@@ -17,7 +17,8 @@
 namespace {
 
 using flags = seed_purchase::flags;
-constexpr char only_for_loads[] = "7";  // the class of a line whose seed has come already
+constexpr char only_for_loads[] = "7";         // the class of a line whose seed has come already
+constexpr char for_loads_with_cost[] = "7,V";  // and so has its cost
 
 bool is_booked_so(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
@@ -58,15 +59,33 @@ bool lines_accepted(const bill_block& m) {
   return foot_has_accounts(m);
 }
 
-// The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
-std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
-  std::string number;
+// A load that waits for its grower's bill.
+struct unbilled_load {
+  std::string receiver;       // "": there is none
+  composite_account settled;  // where the cost is owed that the load has come with, if it has
+
+  bool has_cost() const { return settled.account; }
+  const char* line_class() const { return has_cost() ? for_loads_with_cost : only_for_loads; }
+};
+
+composite_account owed_for(const record_buffer* receiver, mlDMA lot) {
+  for (const sheet_line& l : sheet_lines(receiver, sheet_side::to))
+    if (l.lot == lot) return l.offset;
+  return {};
+}
+
+unbilled_load unbilled_load_of(const bill_block& m, mlDMA lot) {
+  unbilled_load load;
   for (const lot_line& l : lines_of_lot(m.database, lot)) {
-    if (l.worth) return "";
-    const std::string receiver = receiver_without_value(m.database, l);
-    if (!receiver.empty()) number = receiver;
+    const record_ptr receiver = receiver_of(m.database, l);
+    const bool comes_with_cost = receiver && !waits_for_cost(receiver.get()),
+               is_costed = l.worth && !comes_with_cost && !load.has_cost();
+    if (is_costed || l.kind == cost_of::purchase) return {};
+    if (receiver)
+      load = {text_in(receiver.get(), process::text::number),
+              comes_with_cost ? owed_for(receiver.get(), lot) : composite_account{}};
   }
-  return number;
+  return load;
 }
 
 // The filed bill was for a load whose lot it no longer names, on whatever line that stood.
@@ -95,8 +114,8 @@ std::string come_with(const std::string& receiver) {
   return " has come with receiver " + receiver + ", which nobody has billed yet.\r";
 }
 
-// A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
-// would have that seed twice; also when he puts a wrong lot right.
+// A receiver brings seed before its bill comes. Who enters that without the code that says so would have the
+// seed twice; also when he puts a wrong lot right.
 void recognise_bills_for_receivers(bill_block& m) {
   if (!m.changed || current_pws()->has(flag::driven)) return;
   const auto put_class = [&](int line, const char* code) {
@@ -107,12 +126,17 @@ void recognise_bills_for_receivers(bill_block& m) {
     const mlDMA lot = m.lot().link(line);
     const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
     if (!lot || m.seed.second.quantity(line) <= 0 || was_filed_so) continue;
-    const std::string receiver = unbilled_receiver(m, lot);
-    if (m.own.classes.empty(line)) {
-      if (!receiver.empty() &&
-          !asks_about_line(m, line, come_with(receiver) + "Does this bill bring more of it"))
-        put_class(line, only_for_loads);
-    } else if (receiver.empty() && was_for_another_load(m) &&
+    const unbilled_load load = unbilled_load_of(m, lot);
+    // For one, it tells a sum: that is something extra.
+    const bool adds_cost = load.has_cost() && m.own.classes.text(line) == only_for_loads &&
+                           line_quantity(m, line) != quantity_one;
+    if (m.own.classes.empty(line) || adds_cost) {
+      const char* const question =
+          adds_cost ? "Does this bill add to its cost" : "Does this bill bring more of it";
+      if (load.receiver.empty() || asks_about_line(m, line, come_with(load.receiver) + question)) continue;
+      if (load.has_cost()) m.at.account.put_account(load.settled, line);
+      put_class(line, load.line_class());
+    } else if (load.receiver.empty() && was_for_another_load(m) &&
                asks_about_line(
                    m, line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
       put_class(line, "");
@@ -141,11 +165,11 @@ bool may_bring_again(const bill_block& m) {
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const mlDMA lot = m.lot().link(line);
     if (!lot || m.seed.second.quantity(line) <= 0 || !m.own.classes.empty(line)) continue;
-    const std::string receiver = unbilled_receiver(m, lot);
-    const std::string question = come_with(receiver) +
-                                 "If this is the bill for it, give its line the code 7 afterwards:\r"
-                                 "the seed counts twice until then. Take the bill up again";
-    if (!receiver.empty() && !asks_about_line(m, line, question)) return false;
+    const unbilled_load load = unbilled_load_of(m, lot);
+    const std::string question = come_with(load.receiver) +
+                                 "If this is the bill for it, give its line the code " + load.line_class() +
+                                 " afterwards:\rthe seed counts twice until then. Take the bill up again";
+    if (!load.receiver.empty() && !asks_about_line(m, line, question)) return false;
   }
   return true;
 }

@@ -314,9 +314,15 @@ void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
   if (m.own.seed_class.empty(line)) m.own.seed_class.put(seed_class_of(goods), line);
 }
 
+// The bill for loads that came with their cost: it pays what another account owes for them.
+static bool brings_nothing(const bill_block& m, int line) {
+  const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str());
+  return classes & bill_flag::value_only && classes & bill_flag::no_value;
+}
+
 static bool has_right_account(bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
-  if (!account) return true;
+  if (!account || brings_nothing(m, line)) return true;
   const bool must_be_stock = keeps_stock(seed_goods(m.at.item.link(line), m.database));
   if (is_inventory(account) == must_be_stock) return true;
   show_alert(alert::plain,

@@ -93,14 +93,20 @@ bool is_in_class(const record_buffer* sheet, const sheet_line& l, const char* co
   return list_shares_item((l.classes + "," + text_in(sheet, text::types)).c_str(), codes) != 0;
 }
 
+record_ptr receiver_of(int db, const lot_line& l) {
+  if (l.kind != cost_of::sheet_made || l.quantity <= 0) return nullptr;
+  record_ptr sheet = read_of(db, T_PROCESS, l.document);
+  return fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver ? std::move(sheet)
+                                                                                  : nullptr;
+}
+
+bool waits_for_cost(const record_buffer* receiver) {
+  return list_shares_item(text_in(receiver, text::types).c_str(), sheet_class::without_value) != 0;
+}
+
 std::string receiver_without_value(int db, const lot_line& l) {
-  if (l.kind != cost_of::sheet_made || l.quantity <= 0) return "";
-  const record_ptr sheet = read_of(db, T_PROCESS, l.document);
-  const bool is_receiver = fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver;
-  return is_receiver &&
-                 list_shares_item(text_in(sheet.get(), text::types).c_str(), sheet_class::without_value)
-             ? text_in(sheet.get(), text::number)
-             : "";
+  const record_ptr receiver = receiver_of(db, l);
+  return waits_for_cost(receiver.get()) ? text_in(receiver.get(), text::number) : "";
 }
 
 bool is_in_books(const record_buffer* sheet) {

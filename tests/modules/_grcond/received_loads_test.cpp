@@ -512,7 +512,8 @@ TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
   };
   EXPECT_EQ(
       company.play("today 12152026\npass add it now | Y\npass at its former cost\npass Correct them | Y\n"
-                   "open INVENTORY\nenter WHT88\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
+                   "pass nobody has billed yet | Y\nopen INVENTORY\nenter WHT88\nclick Details\ngo "
+                   "STDCOST\nenter 0\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\n" +
                    load("4000 | 1000") +
                    "open VB\nenter HOLM | X-1 | 100 | WHT88.W3\ngo UP:1\nenter 2.00\npress F10\n"
@@ -700,6 +701,31 @@ message more than 100 %
 answer
 expect at MO:1)"),
             "");
+}
+
+// 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
+// variance: the lot had 200 bushels for 1,810.00, or 100 for that where the clerk had typed the code 7.
+TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto bill = [](const char* number, const std::string& line) {
+    return std::string("open VB\nenter HOLM | ") + number +
+           "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\n" + line +
+           "go UP:1\nenter 9.20\npress F10\nmessage nobody has billed yet\nanswer N\nexpect NM empty\n"
+           "press F2\nexpect AM:1 = 920.00\ngo IN:1\nenter WHT88.W2\ngo IN:1\nenter WHT88.W3\ngo UP:1\nenter "
+           "9.50\npress F10\nexpect NM empty\npress F9\n" +
+           lot_is("WHT88.W3", "6000.0000", "0.1500");
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                         "go UC:1\nenter 9.00\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
+                         "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\n" +
+                         bill("H-1", "") +
+                         "open VB\ngo VB\nenter 6001\nexpect @ = Select:\npress F8\nmessage or delete\n"
+                         "answer D\nexpect @ = Add:\npress F9\n" +
+                         bill("H-2", "click Costs\ngo LC:1\nenter 7\nclick Invoice\n") +
+                         "open GL\nenter 5300\nexpect BALANCE = 50.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // The load was put right from WH2 to WH1 when some of it had been cleaned.
