@@ -356,8 +356,10 @@ int test_compil() {
     tell("A total is called by one word: letters, digits and '_'.");
   else if (is_total && !script_compile(state().database, ("double " + text).c_str()))
     tell("No total can be called " + text + ": the program has another use for this word.");
-  else if (is_total)
+  else if (is_total) {
     rename_total(trimmed(task->before_text), text);
+    if (prompt == total) show_named_total(line);
+  }
   if (prompt == variable_name || prompt == variable_type) {
     const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);
     const script_trial told;

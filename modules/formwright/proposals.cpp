@@ -234,6 +234,24 @@ static void renew_totals(int line, const std::string& mask_before, const std::st
   if (any) show_definition(d);
 }
 
+// Subtotals may print a total that its column hasn't been given yet. What only adds to a further one stays
+// unseen.
+void show_named_total(int line) {
+  report_definition d = definition_on_screen();
+  const std::string name = trimmed(d.text(total, line));
+  bool any = false;
+  for (subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_data); ++n) {
+      const bool is_unseen = page.text(item_mask, n).empty() && page.text(item_total, n).empty();
+      if (!is_unseen || !names_variable(page.text(item_data, n), name)) continue;
+      for (const auto& [field, of_column] :
+           {std::pair(item_mask, mask), std::pair(item_justify, justify), std::pair(item_column, column)})
+        page.put(field, n, d.text(of_column, line));
+      any = true;
+    }
+  if (any) show_definition(d);
+}
+
 // Two items can't stand at the same place of a line.
 static bool is_taken(int line, const std::string& at) {
   for (int n = 1; n <= occ_count(0, item_data); ++n)

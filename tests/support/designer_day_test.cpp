@@ -492,13 +492,19 @@ press Shift+F10
 TEST(designer_day, a_wrong_group_or_total_leaves_nothing_behind) {
   const sample_company company;
   EXPECT_EQ(company.play(new_report("Daily | daily") + R"(
-enter TOTAL OF NV | SUM
+enter TOTAL OF NV | SUN         # a slip
 go BMASK:1
 press End Shift+Home
 enter ###,###^##
 click Subtotals
 go SDATA:1
 enter SUM
+message SUM
+click Body
+go BTOTAL:1
+press End Shift+Home
+enter SUM
+click Subtotals
 expect SMASK:1 = ###,###^##
 go SDATA:1
 press End Shift+Home
