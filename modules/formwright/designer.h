@@ -2,6 +2,7 @@
 // (support/reportgen), whose fields are the screen's prompts. The preview, the checks and the files all work
 // on that; this module brings it from the screen and back, and does what needs keys, lists and windows.
 #pragma once
+#include <optional>
 #include "pws.h"
 #include "reportgen/definition.h"
 #include "reportgen/layout.h"
@@ -21,7 +22,7 @@ struct designer_state {
   bool busy = false;                      // a question is open, or the report is being filed
   std::string chosen_file, chosen_field;  // in the lists of data
   int copied_page = 0;                    // of the subtotals
-  bool leaves_out_voided = false;         // that was proposed
+  std::optional<std::string> leaves_out_voided_of;  // "": no file has any yet; none: it doesn't propose that
 
   // The preview
   int scroll_column = 0, scroll_row = 0;

@@ -127,6 +127,10 @@ void formwright2_display(const std::string& path) {
   add_mode();
   put_screen_text(mode, 1, "Select:");
   s.loaded = true;
+  s.leaves_out_voided_of.reset();
+  const std::string left_out = "VOIDED OF ";
+  for (const std::string& asked : d.items[filter_data])
+    if (asked.starts_with(left_out)) s.leaves_out_voided_of = asked.substr(left_out.size());
   note_known_file(path);
   current_pws()->lower(flag::changed);
 }

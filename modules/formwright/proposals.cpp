@@ -375,21 +375,45 @@ void propose_place(int prompt, int line) {
   if (prompt == item_data || prompt == head_data) chk_row_col();
 }
 
+static void take_filter_out(report_definition& d, const std::string& told) {
+  const std::vector<std::string>& asked = d.items[filter_data];
+  const auto line = std::ranges::find(asked, told) - asked.begin();
+  if (line == std::ssize(asked)) return;
+  for (int field = filter_link; field >= filter_data; --field)
+    if (std::vector<std::string>& items = d.items[field]; line < std::ssize(items))
+      items.erase(items.begin() + line);
+}
+
+static void put_filter_first(report_definition& d, const std::string& told_to_be_0) {
+  for (int field = filter_data; field <= filter_link; ++field)
+    d.items[field].insert(d.items[field].begin(), field == filter_data       ? told_to_be_0
+                                                  : field == filter_operator ? "="
+                                                  : field == filter_target   ? "0"
+                                                                             : "");
+}
+
 // Sums shall be those of the books, and quotations are no orders. Whoever wants to see the others takes the
-// line out again.
-static void propose_filter(const std::vector<std::string>& files) {
+// line out again. What was left out for a wrong column goes with it: customers without invoices would be
+// missing in a list of balances.
+static void propose_filter() {
   designer_state& s = state();
-  if (s.loaded || s.leaves_out_voided || occ_count(0, filter_data)) return;
-  const auto file = std::ranges::find_if(files, [&](auto& name) { return s.lookup.find(name, "VOIDED"); });
-  if (file == files.end()) return;
-  int line = 0;
-  for (const char* left_out : {"VOIDED", "UNPOSTED", "QUOTED"}) {
-    if (!s.lookup.find(*file, left_out)) continue;
-    put_screen_text(filter_data, ++line, left_out + (" OF " + *file));
-    put_screen_text(filter_operator, line, "=");
-    put_screen_text(filter_target, line, "0");
+  if (!s.leaves_out_voided_of) return;
+  const std::string former = *s.leaves_out_voided_of;
+  report_definition d = definition_on_screen();
+  data_words words = words_here(s);
+  for (const std::string& text : d.items[data]) translate(words, text);
+  const bool has_own = former.empty() && d.lines(filter_data);
+  if (has_own || std::ranges::count(words.files, former)) return;
+  const auto file =
+      std::ranges::find_if(words.files, [&](auto& name) { return s.lookup.find(name, "VOIDED"); });
+  const std::string now = file == words.files.end() ? "" : *file;
+  if (now == former) return;
+  for (const char* kind : {"QUOTED", "UNPOSTED", "VOIDED"}) {
+    take_filter_out(d, kind + (" OF " + former));
+    if (s.lookup.find(now, kind)) put_filter_first(d, kind + (" OF " + now));
   }
-  s.leaves_out_voided = true;
+  s.leaves_out_voided_of = now;
+  show_definition(d);
 }
 
 // Who asks for one item wants to see its lines, and not all that was sold with it: those have what the report
@@ -448,7 +472,7 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
     make_room(line);
     renew_totals(line, before, side_before);
   }
-  if (prompt == data) propose_filter(words.files);
+  if (prompt == data) propose_filter();
   const bool is_new = !*current_pws()->before_text;
   if (is_new && prompt == item_data) print_whole_text(line);
   const bool asks = prompt == filter_data && !screen_text(filter_target, line).empty();  // for something else

@@ -122,7 +122,8 @@ void add_mode() {
   put_screen_text(report_field::shown_date, 1, date_day_to_mmddyyyy(today(), date));
   put_screen_text(report_field::shown_time, 1, std::string(time_text()).insert(2, ":"));
   put_screen_text(report_field::mode, 1, "Add:");
-  s.loaded = s.changed = s.leaves_out_voided = false;
+  s.loaded = s.changed = false;
+  s.leaves_out_voided_of = "";
 }
 
 // A new report belongs to the company in which it's made.

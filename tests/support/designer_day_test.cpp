@@ -487,6 +487,31 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
+// Customers without invoices have a balance, too.
+TEST(designer_day, a_list_of_customers_is_one_also_when_invoices_were_asked_for_first) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Balances | balances") + R"(
+enter NAME OF NAME
+go BDATA:2
+enter TOTAL OF NV
+press F10
+message Saved
+click Report
+press F6
+enter Balances | balances
+expect MODE = Select:
+click Body
+go BDATA:2
+press End Shift+Home
+enter BALANCE OF AR
+press F10
+message Saved
+click Select
+expect FDATA:1 empty
+expect AUTOFILE = AR)"),
+            "");
+}
+
 // Sorted by the wrong group, or by none, each record would have a subtotal of its own. A day that looks like
 // a total would be printed as an amount.
 TEST(designer_day, a_wrong_group_or_total_leaves_nothing_behind) {
