@@ -463,6 +463,19 @@ static void keep_groups_sorted(const data_words& words, const std::string& forme
     put_screen_text(sort_data, d.lines(sort_data) + 1, former);
 }
 
+// The order by number and line that only a wrong filter has brought: groups wouldn't stay together in it.
+static void forget_lines(data_words words, const std::string& former) {
+  report_definition d = definition_on_screen();
+  const std::vector<std::string>& order = d.items[sort_data];
+  const bool was_proposed = order.size() > 1 && order[0].starts_with("NUMBER OF ") && order[1] == former;
+  if (!was_proposed || has_group(words, d, former) || !holds_lines(translate(words, former).text)) return;
+  for (int field = sort_data; field <= sort_size; ++field) {
+    std::vector<std::string>& items = d.items[field];
+    items.erase(items.begin(), items.begin() + std::min<std::ptrdiff_t>(2, std::ssize(items)));
+  }
+  show_definition(d);
+}
+
 void propose_for(const data_words& words, int prompt, int line, const std::string& text) {
   const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line),
                     side_before = screen_text(justify, line);
@@ -474,7 +487,8 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
   }
   if (prompt == data) propose_filter();
   const bool is_new = !*current_pws()->before_text;
-  if (is_new && prompt == item_data) print_whole_text(line);
+  if (prompt == item_data) print_whole_text(line);
+  if (prompt == filter_data) forget_lines(words, current_pws()->before_text);
   const bool asks = prompt == filter_data && !screen_text(filter_target, line).empty();  // for something else
   if (asks || (is_new && prompt == filter_target)) propose_lines(line);
   if (prompt == break_data) propose_order(words, text, current_pws()->before_text);

@@ -245,9 +245,14 @@ go BDATA:2
 enter SHIPPED OF NV
 click Select
 go FDATA:3
-enter NUMBER OF NV              # a slip
+enter SHIPPED OF NV
 go FTARGET:3
 enter HOSE
+expect SORT:2 = SHIPPED OF NV
+go FDATA:3
+press End Shift+Home
+enter NUMBER OF NV
+expect SORT:1 empty
 go FDATA:3
 press End Shift+Home
 enter NUMBER OF INVENTORY
