@@ -180,9 +180,8 @@ static std::vector<int> same_work_below(const wg_block& b, const worker& who, in
     if (at.category.link(below) == work) lines.push_back(below);
   if (usual_category(who) || (work && !was_typed(at.category, line))) return lines;
   for (int below = line + 1; below <= at.date.lines(); ++below) {
-    const bool was_filed = !at.typed_together.empty(below);
     if (at.category.link(below) != work) continue;  // that day alone has other work
-    if (is_typed(at.category, below) || (work && was_filed)) break;
+    if (is_typed(at.category, below)) break;
     if (!at.billed.link(below) && !std::ranges::count(lines, below)) lines.push_back(below);
   }
   return lines;

@@ -543,9 +543,10 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
                          "click Jobs\ngo CA:1\nenter DIG\nclick Hours\ngo DT:2\n" +
                          "enter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 8\nclick Jobs\n" +
                          "go CA:2\nenter WELD\nexpect CA:3 = DIG\ngo CA:1\nenter REPAIR\n" +
-                         "expect CA:2 = WELD\nexpect CA:3 = REPAIR\n"),
+                         "expect CA:2 = WELD\nexpect CA:3 = REPAIR\n" + kept + newest +
+                         "click Jobs\ngo CA:1\nenter DIG\nexpect CA:2 = WELD\nexpect CA:3 = DIG\n"),
             "")
-      << "also behind a day of other work";
+      << "also behind a day of other work, and once it is filed";
 }
 
 // Wade's hours cost a job 2.00 more than he gets, and are billed at 75.00: a crate of apples isn't.
