@@ -34,7 +34,7 @@ const kind_of_document kinds[] = {
      {{"DT", {"060#2026"}},
       {"GL", {"6010+J1", "6010+J2", "6010"}},
       {"UN", {"8", "3", "7.5", "4.25"}},
-      {"CA", {"REPAIR"}, "Jobs", false}}},
+      {"CA", {"REPAIR", "DIG", "WELD"}, "Jobs", false}}},
     {"INVJOB",
      "NO",
      "Entry",
@@ -81,9 +81,15 @@ struct builder : testing::Test {
 
   void SetUp() override {
     const std::string filed = "press F10\nexpect @ = Add:\n";
-    ASSERT_EQ(
-        company.play("open JOB\nenter J1 | Shed | BAKER\n" + filed + "enter J2 | Fence | VALLEY\n" + filed),
-        "");
+    const auto work = [](const std::string& number, const std::string& price) {
+      return "enter " + number +
+             "\ngo NAME\nenter Work\ngo LABOR\npress F5\nclick Prices\ngo PRICE:1\nenter " + price +
+             "\npress F10\nexpect CODE empty\n";
+    };
+    ASSERT_EQ(company.play("open INVENTORY\n" + work("DIG", "50.00") + work("WELD", "90.00") +
+                           "close\nopen JOB\nenter J1 | Shed | BAKER\n" + filed +
+                           "enter J2 | Fence | VALLEY\n" + filed),
+              "");
     std::filesystem::copy_file(company.file, as_before);
   }
 
