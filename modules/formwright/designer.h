@@ -3,6 +3,7 @@
 // on that; this module brings it from the screen and back, and does what needs keys, lists and windows.
 #pragma once
 #include <optional>
+#include <set>
 #include "pws.h"
 #include "reportgen/definition.h"
 #include "reportgen/layout.h"
@@ -23,6 +24,7 @@ struct designer_state {
   std::string chosen_file, chosen_field;  // in the lists of data
   int copied_page = 0;                    // of the subtotals
   std::optional<std::string> leaves_out_voided_of;  // "": no file has any yet; none: it doesn't propose that
+  std::set<std::string> typed_order;                // data by which the user sorts himself
 
   // The preview
   int scroll_column = 0, scroll_row = 0;

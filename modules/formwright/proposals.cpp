@@ -446,13 +446,14 @@ static bool has_group(const data_words& words, const report_definition& d, const
 
 // Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
 // days, and the groups of a further subtotal within those of the one before. Where a group was a wrong one,
-// the right one takes its place in the order, too.
+// the right one takes its place in the order, too, but for what the user sorts by himself.
 static void propose_order(const data_words& words, const std::string& group, const std::string& former) {
   const std::string by = order_for_group(words, group), was_by = order_for_group(words, former);
   const report_definition d = definition_on_screen();
   const std::vector<std::string>& order = d.items[sort_data];
   if (by.empty() || std::ranges::count(order, by)) return;
-  const auto place = has_group(words, d, was_by) ? order.end() : std::ranges::find(order, was_by);
+  const bool stays = has_group(words, d, was_by) || state().typed_order.contains(was_by);
+  const auto place = stays ? order.end() : std::ranges::find(order, was_by);
   put_screen_text(sort_data, static_cast<int>(place - order.begin()) + 1, by);
 }
 
@@ -492,5 +493,8 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
   const bool asks = prompt == filter_data && !screen_text(filter_target, line).empty();  // for something else
   if (asks || (is_new && prompt == filter_target)) propose_lines(line);
   if (prompt == break_data) propose_order(words, text, current_pws()->before_text);
-  if (prompt == sort_data && !text.empty()) keep_groups_sorted(words, current_pws()->before_text);
+  if (prompt == sort_data && !text.empty()) {
+    state().typed_order.insert(text);
+    keep_groups_sorted(words, current_pws()->before_text);
+  }
 }

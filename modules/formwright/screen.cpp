@@ -124,6 +124,7 @@ void add_mode() {
   put_screen_text(report_field::mode, 1, "Add:");
   s.loaded = s.changed = false;
   s.leaves_out_voided_of = "";
+  s.typed_order.clear();
 }
 
 // A new report belongs to the company in which it's made.

@@ -556,7 +556,16 @@ expect SORT:2 = DATE OF NV
 press F10
 message Saved
 click Subtotals
-expect SBREAK:1 = CHANGED(DATE OF NV))"),
+expect SBREAK:1 = CHANGED(DATE OF NV)
+go SBREAK:1
+press End Shift+Home
+enter NAME OF NAME
+go SBREAK:1
+press End Shift+Home
+enter NUMBER OF NV
+click Select
+expect SORT:1 = NAME OF NAME
+expect SORT:3 = NUMBER OF NV)"),
             "");
 }
 
