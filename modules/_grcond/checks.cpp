@@ -216,12 +216,13 @@ static bool loses_all(const sheet_block& m) {
   return has_quantity(m.from) && m.to.lines() && !has_quantity(m.to);
 }
 
-// The purchase that has brought seed into the lot before any receiver did. "": there is none.
-static std::string purchase_before_loads(int db, mlDMA lot) {
+// The purchase that has brought into the lot what a load is to bring, before any did. "": there is none.
+static std::string purchase_before_loads(int db, mlDMA lot, bool with_cost) {
   std::string number;
   for (const lot_line& l : lines_of_lot(db, lot)) {
     if (receiver_of(db, l)) return "";
-    if (l.kind == cost_of::purchase && l.quantity > 0) number = l.number;
+    if (l.kind == cost_of::purchase && (l.quantity > 0 || (with_cost && l.worth > 0)))
+      number = get::before(l.number, ',');
   }
   return number;
 }
@@ -237,12 +238,12 @@ static bool may_bring_more(const sheet_block& m) {
     const mlDMA lot = m.to.lot().link(n);
     if (!lot || m.to.quantity.quantity(n) <= 0 || stock_moved_by(stored, lot) || !asked.insert(lot).second)
       continue;
-    const std::string purchase = purchase_before_loads(m.database, lot);
+    const std::string purchase = purchase_before_loads(m.database, lot, has_cost);
     const std::string question = purchase + " has brought " + m.to.item.text(n) +
                                  " already. If it is the bill for this load,\r"
                                  "give its line the code " +
                                  (has_cost ? "7,V" : "7") +
-                                 " first: the seed would count twice.\r"
+                                 " first: it would count twice.\r"
                                  "Does this load bring more of it";
     if (!purchase.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
       return refuse_filing(nullptr, m.to.item, n);

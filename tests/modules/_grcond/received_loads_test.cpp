@@ -716,15 +716,21 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
            "9.50\npress F10\nexpect NM empty\npress F9\n" +
            lot_is("WHT88.W3", "6000.0000", "0.1500");
   };
-  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
-                         "go UC:1\nenter 9.00\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
-                         "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\n" +
-                         bill("H-1", "") +
-                         "open VB\ngo VB\nenter 6001\nexpect @ = Select:\npress F8\nmessage or delete\n"
-                         "answer D\nexpect @ = Add:\npress F9\n" +
-                         bill("H-2", "click Costs\ngo LC:1\nenter 7\nclick Invoice\n") +
-                         "open GL\nenter 5300\nexpect BALANCE = 50.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                   "go UC:1\nenter 9.00\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
+                   "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\n" +
+                   bill("H-1", "") +
+                   "open VB\ngo VB\nenter 6001\nexpect @ = Select:\npress F8\nmessage or delete\n"
+                   "answer D\nexpect @ = Add:\npress F9\n" +
+                   bill("H-2", "click Costs\ngo LC:1\nenter 7\nclick Invoice\n") +
+                   "open GL\nenter 5300\nexpect BALANCE = 50.00\npress F9\n"
+                   // A bill that comes first has brought the cost
+                   "open VB\nenter HOLM | H-3\ngo QO:1\nenter 100 | WHT88.W4\nclick Costs\ngo LC:1\nenter 7\n"
+                   "press F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
+                   "enter 3001\ngo IT:1\nenter WHT88.W4\ngo GW:1\nenter 10000 | 4000\npress F10\n"
+                   "message Purchase 6003 has brought WHT88.W4 already\nanswer N\nexpect at IT:1\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
