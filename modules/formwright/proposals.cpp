@@ -400,18 +400,16 @@ static void propose_filter() {
   if (!s.leaves_out_voided_of) return;
   const std::string former = *s.leaves_out_voided_of;
   report_definition d = definition_on_screen();
-  data_words words = words_here(s);
-  for (const std::string& text : d.items[data]) translate(words, text);
-  const bool has_own = former.empty() && d.lines(filter_data);
-  if (has_own || std::ranges::count(words.files, former)) return;
-  const auto file =
-      std::ranges::find_if(words.files, [&](auto& name) { return s.lookup.find(name, "VOIDED"); });
-  const std::string now = file == words.files.end() ? "" : *file;
+  if (former.empty() && d.lines(filter_data)) return;  // the user's own
+  constexpr std::array kinds = {"QUOTED", "UNPOSTED", "VOIDED"};
+  for (const char* kind : kinds) take_filter_out(d, kind + (" OF " + former));
+  report_definition resolved = d;
+  resolve_definition(resolved, s.lookup, s.database);
+  const std::string through = resolved.text(auto_select),
+                    now = s.lookup.find(through, "VOIDED") ? through : "";
   if (now == former) return;
-  for (const char* kind : {"QUOTED", "UNPOSTED", "VOIDED"}) {
-    take_filter_out(d, kind + (" OF " + former));
+  for (const char* kind : kinds)
     if (s.lookup.find(now, kind)) put_filter_first(d, kind + (" OF " + now));
-  }
   s.leaves_out_voided_of = now;
   show_definition(d);
 }

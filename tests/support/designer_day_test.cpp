@@ -487,6 +487,19 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
+TEST(designer_day, a_list_of_invoices_leaves_out_voided_ones_also_when_their_orders_stand_first) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Invoices | invoices") + R"(
+enter NUMBER OF KO
+go BDATA:2
+enter TOTAL OF NV
+click Select
+expect FDATA:1 = VOIDED OF NV
+expect FDATA:2 = UNPOSTED OF NV
+expect FDATA:3 empty)"),
+            "");
+}
+
 // Customers without invoices have a balance, too.
 TEST(designer_day, a_list_of_customers_is_one_also_when_invoices_were_asked_for_first) {
   const sample_company company;
