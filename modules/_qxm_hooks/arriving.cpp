@@ -9,7 +9,6 @@
 #include "driver.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
-#include "known_lines.h"
 #include "modules/document/typed.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
@@ -251,16 +250,20 @@ std::string file_sales_order(const exchange_record& r) {
   ko.put("KO", r.text(sent_order::number));
   ko.put("NM", get::number_of(T_NAME, find_marketer()));
   fill_head(ko, r);
-  std::vector<std::string> items;
-  for (int line = 1; line <= lines_in(r); ++line) items.push_back(r.text(sent_order::items, line));
-  move_lines(ko, items);
+  std::vector<known_line> sent;
+  for (int line = 1; line <= lines_in(r); ++line)
+    sent.push_back({.mark = r.text(sent_order::marks, line), .goods = r.text(sent_order::items, line)});
+  move_lines(ko, sent);
   std::vector<int> at = {0};
   for (int line = 1; line <= lines_in(r); ++line) {
     at.push_back(own_lines(ko).behind(at.back()));
     fill_line(ko, r, line, at.back());
   }
   empty_lines_below(ko, at.back());
-  for (int line = 1; line <= lines_in(r); ++line) ko.put_quietly(sent_mark, std::to_string(line), at[line]);
+  for (int line = 1; line <= lines_in(r); ++line) {
+    const std::string& mark = sent[line - 1].mark;
+    ko.put_quietly(sent_mark, mark.empty() ? std::to_string(line) : mark, at[line]);
+  }
   for (int line = 1; line <= r.count(sent_order::items); ++line)
     if (!stands_as_sent(ko, r, line, at[line]))
       return "Line " + std::to_string(line) + " can't be taken as it was sent.\n" + ko.why();
@@ -310,17 +313,16 @@ int own_lines::behind(int line) const {
   return line;
 }
 
-void move_lines(driven_screen& ko, const std::vector<std::string>& items) {
+void move_lines(driven_screen& ko, const std::vector<known_line>& sent) {
   const own_lines own(ko);
   int last = std::max(own.items.lines(), own.texts.lines());
-  std::vector<known_line> now, before;
+  std::vector<known_line> before;
   std::vector<int> places, lines;
-  for (const std::string& item : items) now.push_back({.goods = item});
   for (int line = own.behind(0); line <= last; line = own.behind(line)) {
-    before.push_back({.goods = own.items[line]});
+    before.push_back({.mark = own.marks[line], .goods = own.items[line]});
     places.push_back(line);
   }
-  for (const int place : all_places(now, before)) {
+  for (const int place : all_places(sent, before)) {
     int line = place < std::ssize(places) ? places[place] : ++last;
     do lines.push_back(line);  // and those that belong to it
     while (own.is_component(++line) || own.is_added(line));

@@ -1,5 +1,6 @@
 // A purchase order as it travels: the marketer writes it, a nursery makes it into a sales order.
 #pragma once
+#include "known_lines.h"
 #include "modules/document/records.h"
 #include "partners.h"
 
@@ -27,6 +28,7 @@ enum {
   freight_terms,
   prices = 24,
   label_text,
+  marks,  // by which a line is known when the order comes again
 };
 }
 
@@ -75,9 +77,9 @@ struct own_lines {
   bool is_added(int line) const;
   int behind(int line) const;  // where the next one that was sent belongs, when the last one stands there
 };
-// Of an order that comes once more, with these items line by line ("" is a text): what was typed here stays
-// with its line, wherever the sender has moved that, and so do the lines that a clerk has added below it.
-void move_lines(driven_screen& ko, const std::vector<std::string>& items);
+// Of an order that comes once more, with these lines: what was typed here stays with its line, wherever the
+// sender has moved that, and so do the lines that a clerk has added below it.
+void move_lines(driven_screen& ko, const std::vector<known_line>& sent);
 // What was told or typed for another item goes with that.
 void begin_line(driven_screen& ko, const std::string& item, int line);
 // Likewise, with fewer lines. The last one keeps its components, and what a clerk has added stays.

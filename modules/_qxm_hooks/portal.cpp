@@ -271,9 +271,9 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
                                                       {"#0", "P"}};
   for (const auto& [label, text] : head)
     if (!text.empty()) ko.put(label, text);
-  std::vector<std::string> items;
-  for (const portal_line& line : lines) items.push_back(line.item);
-  move_lines(ko, items);
+  std::vector<known_line> sent;
+  for (const portal_line& line : lines) sent.push_back({.goods = line.item});
+  move_lines(ko, sent);
   int n = 0;
   for (const portal_line& line : lines) {
     n = own_lines(ko).behind(n);

@@ -14,7 +14,6 @@
 #include "get/taken_goods.h"
 #include "hooks.h"
 #include "key_codes.h"
-#include "known_lines.h"
 #include "modules/document/document.h"
 #include "modules/document/lines.h"
 #include "modules/document/typed.h"
@@ -247,12 +246,14 @@ exchange_file order_file(driven_screen& bq, const sales_order& o, const std::str
          std::to_string((says_no(send_popup::prints_upc_labels) ? printed_once::item_labels : 0) |
                         (says_no(send_popup::prints_box_labels) ? printed_once::box_labels : 0)));
   to.put_whole(sent_order::notes, occ_text(answers, send_popup::notes, 0));
+  const column times = bq.texts(bought_when);
   for (std::size_t n = 0; n < lines.from.size(); ++n) {
     const int from = lines.from[n], line = static_cast<int>(n) + 1;
     const bool own = lines.shares[n] == share::own;
     to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
     to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
     to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
+    to.put(sent_order::marks, line, mark_of(times, line));
     if (own || (o.is_chain && o.link(ko::value::item, from)))
       to.put(sent_order::prices, line, price_in_cents(text_to_int64(bq.text("UC", line).c_str())));
     for (const firm_column& c : firm_columns) {

@@ -377,11 +377,11 @@ TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_aga
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
 }
 
-// It has only three bunches of red roses. Then the customer cancels the pink ones above them.
+// It has only three bunches of the second line. Then the customer cancels the first, also of red roses.
 TEST_F(trade, what_the_nursery_can_ship_of_a_line_stays_with_that) {
   const std::string sends =
       "press F10\nexpect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n";
-  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE\ngo QO:1\nenter 4 | ROSE-PNK | 5 | ROSE-RED\n" + sends),
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE\ngo QO:1\nenter 4 | ROSE-RED | 5 | ROSE-RED\n" + sends),
             "");
   ASSERT_EQ(firms.nursery.play(std::string(accepts_it) +
                                "press F9\nopen KO\ngo KO\nenter QX100-01\ngo ND:2\nenter 3\npress F10\n"
