@@ -158,25 +158,31 @@ static bool serves_new_lines(const order_kind& kind, const record_buffer* order,
          brings_more_than_they_had(kind, order, read_of(before->database, kind.invoices, invoice).get());
 }
 
-// What has come too many on one line serves others that wait for the same goods (share_excess). When a line
-// is lost that has given or got some, the others have just their own again, and share that. `invoices`: all
-// that have brought something.
+// What has come too many on one line serves others that wait for the same goods (share_excess). When one of
+// them is lost, the others have just their own again, and share that. `invoices`: all that have brought
+// something.
 static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                                  const std::vector<mlDMA>& invoices) {
-  const open_lines had(kind, before);
+  const column ordered(before, kind.order.ordered);
   open_lines lines(kind, order);
   const column had_ids(before, kind.line_id), ids(order, kind.line_id);
   const std::vector<line_goods> were = goods_on_lines(before, kind.order, had_ids.lines()),
                                 are = goods_on_lines(order, kind.order, lines.lines());
-  std::vector<amount> brought(had_ids.lines() +
-                              1);  // by line of the order as it was; to a new one (0) nothing
+  // By line of the order as it was; to a new one (0) nothing
+  std::vector<amount> brought(had_ids.lines() + 1);
   for (const mlDMA invoice : invoices) {
     const record_ptr r = read_of(before->database, kind.invoices, invoice);
     std::ranges::transform(brought, served_by(kind, r.get(), had_ids), brought.begin(), std::plus());
   }
+  const auto have_shared = [&](const line_goods& goods) {
+    for (int line = 1; line <= had_ids.lines(); ++line)
+      if (brought[line] > std::max<amount>(ordered.quantity(line), 0) && are_the_same(goods, were[line]))
+        return true;
+    return false;
+  };
   for (int lost = 1; lost <= had_ids.lines(); ++lost) {
-    const bool has_shared = had.rest(lost) != had.ordered.quantity(lost) - brought[lost];
-    if (!has_shared || had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost])) continue;
+    if (had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost]) || !have_shared(were[lost]))
+      continue;
     for (int line = 1; line <= lines.lines(); ++line)
       if (are_the_same(were[lost], are[line]))
         lines.put_rest(line, lines.ordered.quantity(line) - brought[line_numbered(kind, before, ids[line])]);
