@@ -259,7 +259,8 @@ std::string file_sales_order(const exchange_record& r) {
     at.push_back(own_lines(ko).behind(at.back()));
     fill_line(ko, r, line, at.back());
   }
-  empty_lines_below(ko, at.back());
+  remove_lines_below(ko, at.back());
+  ko.put_whole(sent_mark, "");  // a line that a clerk has copied still had that of the original
   for (int line = 1; line <= lines_in(r); ++line) {
     const std::string& mark = sent[line - 1].mark;
     ko.put_quietly(sent_mark, mark.empty() ? std::to_string(line) : mark, at[line]);
@@ -337,11 +338,14 @@ void begin_line(driven_screen& ko, const std::string& item, int line) {
   if (is_text || item_called(ko.text("IN", line)) != item_called(item)) empty_line(ko, line);
 }
 
-void empty_lines_below(driven_screen& ko, int last) {
+void remove_lines_below(driven_screen& ko, int last) {
   const own_lines own(ko);
   const int first = own.behind(last);
-  for (int line = std::max(own.items.lines(), own.texts.lines()); line >= first; --line)
-    if (!own.is_added(line)) empty_line(ko, line);
+  for (int line = std::max(own.items.lines(), own.texts.lines()); line >= first; --line) {
+    if (own.is_added(line)) continue;
+    empty_line(ko, line);
+    ko.remove_line("IN", line);
+  }
 }
 
 // Nobody is interrupted in the middle of his work.

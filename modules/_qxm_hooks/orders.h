@@ -83,7 +83,7 @@ void move_lines(driven_screen& ko, const std::vector<known_line>& sent);
 // What was told or typed for another item goes with that.
 void begin_line(driven_screen& ko, const std::string& item, int line);
 // Likewise, with fewer lines. The last one keeps its components, and what a clerk has added stays.
-void empty_lines_below(driven_screen& ko, int last);
+void remove_lines_below(driven_screen& ko, int last);
 
 // The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it
 // comes up again later: the main menu doesn't wait for him.

@@ -295,7 +295,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
       if (who && !(was_there && !ko.text(label, n).empty()))
         ko.put_linked(label, get::number_of(T_NAME, who), who, n);
   }
-  empty_lines_below(ko, n);
+  remove_lines_below(ko, n);
   if (ko.file()) return ko.number;
   show_alert(alert::error, ("The order of the portal has not been filed.\n" + ko.why()).c_str());
   return "";

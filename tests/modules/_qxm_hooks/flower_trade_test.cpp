@@ -370,10 +370,7 @@ TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_aga
                                "expect UP:4 = 12.00\nexpect IN:5 = SUNRISE\n"),
             "");
   ASSERT_EQ(firms.marketer.play(changes + "go IN:1\npress Ctrl+Delete x2\n" + sent), "");
-  ASSERT_EQ(firms.nursery.play(
-                accepts + "expect IN:1 = SUNRISE\nexpect IN:2 empty\nexpect QO:3 = 5\nexpect IN:4 empty\n"
-                          "expect DS:5 = Ice\n"),
-            "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect IN:1 = SUNRISE\nexpect QO:2 = 5\nexpect DS:3 = Ice\n"), "");
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
 }
 

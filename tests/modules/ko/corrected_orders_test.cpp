@@ -74,8 +74,9 @@ TEST_F(orders, ship_what_was_typed_on_a_new_line_though_another_one_was_shipped)
 // The hose has been shipped. The customer wants fewer rakes on either line, and then none of the first.
 TEST_F(orders, wait_for_what_the_clerk_has_typed_when_another_line_is_taken_off) {
   const std::string shown = "open KO\ngo KO\nenter 2001\n";
-  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 1 | HOSE | 10 | RAKE | 5 | RAKE\n" + filed +
-                         "open NV\nenter BAKER\ngo KO\nenter 2001\ngo IN:2\npress Ctrl+Delete x2\n" +
+  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 1 | HOSE | 10 | "
+                         "RAKE | 5 | RAKE\n" +
+                         filed + "open NV\nenter BAKER\ngo KO\nenter 2001\ngo IN:2\npress Ctrl+Delete x2\n" +
                          filed + shown + "go ND:2\nenter 6\ngo ND:3\nenter 3\n" + filed + shown +
                          "go IN:2\npress Ctrl+Delete\n" + filed + shown + "expect ND:2 = 3\n"),
             "");
