@@ -57,7 +57,7 @@ bool outside_period(std::uint16_t day) {
 std::uint16_t day_of_correction(std::uint16_t posted) {
   std::uint16_t last = 0;
   const std::uint16_t first = current_period(&last);
-  if (posted >= first && (last || posted >= first_of_year(today()))) return posted;
+  if (posted >= (first || last ? first : first_of_year(today()))) return posted;
   return std::max(first, last ? std::min(today(), last) : today());
 }
 

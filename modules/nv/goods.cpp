@@ -54,8 +54,9 @@ static bool has_retyped_cost(const filing& f, const stock_lines& stored, const s
   return is_typed != stored.has_typed_cost(line) || (is_typed && kept_cost(f, stored, line, shown) != shown);
 }
 
+// The components of an opened kit move on lines of their own.
 static void add_goods(const stock_lines& lines, int line, std::set<mlDMA>& all) {
-  if (!lines.of(line).taken) return;
+  if (!lines.of(line).taken || role_of(lines.kits, lines.prices, line) == kit_role::kit) return;
   add_pieces(lines.invoice->database, occ_value(lines.invoice, nv::value::item, line), all);
   for (const get::taken_goods& goods : get::removal_in(text_in(lines.invoice, nv::text::taken, line)))
     all.insert(goods.item);

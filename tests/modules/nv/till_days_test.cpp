@@ -86,6 +86,23 @@ TEST(till, takes_the_rest_of_a_sale_whose_period_is_closed) {
   EXPECT_EQ(s.check(), "");
 }
 
+// The mulch of a package whose parts are listed has turned out to cost less since.
+TEST(till, takes_the_rest_of_a_package_that_was_sold_in_a_closed_period) {
+  shop s;
+  const std::string price = "go UP:1\nenter ", filed = "\npress F10\nexpect NM empty\npress F9\n",
+                    begun = "pass exceeds credit | Y\n";
+  ASSERT_EQ(s.play(begun + "today 12282026\nopen VB\nenter IRONWOOD | IW-1 | 10 | MULCH\n" + price + "30.00" +
+                   filed + "open NV\nenter BAKER | | 101 | BEDKIT" + filed +
+                   "today 01052027\nopen VB\npress F2\n" + price + "3.00" + filed),
+            "");
+  set_period(s.open(), date_text_to_day("01012027"), 0);
+  s.close();
+  const auto before = s.posted_to_departments("12312026");
+  ASSERT_EQ(s.play(begun + "today 01062027\nopen POS\ngo NV\nenter 1001\ngo TEN:1\nenter 20.00" + filed), "");
+  EXPECT_EQ(s.posted_to_departments("12312026"), before);
+  EXPECT_EQ(s.check(), "");
+}
+
 // Three rakes on 12/30, paid in cash. A day later one comes back, and gloves for 5.35 go with the others.
 TEST(till, leaves_the_drawer_of_another_day_as_it_was_counted) {
   shop s;

@@ -1,4 +1,5 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
+#include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "jobcost/charges.h"
 #include "modules/document/told_costs.h"
@@ -276,6 +277,19 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
   EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
   EXPECT_TRUE(costs_by_day().empty());
   EXPECT_EQ(worth("RAKE"), 5 * 28'00);
+}
+
+// Last year's books are still open: what was sold then costs that year what it has cost.
+TEST_F(purchase, whose_price_is_corrected_while_last_year_is_open_corrects_that_years_cost_of_sales) {
+  set_period(db, date_text_to_day("12012026"), 0);
+  ASSERT_EQ(
+      company.play("today 12152026\nopen VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 260.00\n" +
+                   filed + "open NV\nenter CASH | | 110 | RAKE\n" + filed +
+                   "today 01052027\nopen VB\npress F2\ngo UP:1\nenter 26.00\n" + filed),
+      "");
+  const std::map<std::uint16_t, amount> costs{{date_text_to_day("12152026"), 100 * 12'00 + 10 * 26'00}};
+  EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
+  EXPECT_TRUE(costs_by_day().empty());
 }
 
 // The books are those of goods that came first, whatever the sale was booked at.
