@@ -74,18 +74,21 @@ composite_account owed_for(const record_buffer* receiver, mlDMA lot) {
   return {};
 }
 
+// Growers send a bill now and then: the last one was for all loads up to its day.
 unbilled_load unbilled_load_of(const bill_block& m, mlDMA lot) {
   unbilled_load load;
+  std::uint16_t came_on = 0, billed_on = 0;
   for (const lot_line& l : lines_of_lot(m.database, lot)) {
+    if (l.kind == cost_of::purchase) billed_on = l.day;
     const record_ptr receiver = receiver_of(m.database, l);
-    const bool comes_with_cost = receiver && !waits_for_cost(receiver.get()),
-               is_costed = l.worth && !comes_with_cost && !load.has_cost();
-    if (is_costed || l.kind == cost_of::purchase) return {};
-    if (receiver)
-      load = {text_in(receiver.get(), process::text::number),
-              comes_with_cost ? owed_for(receiver.get(), lot) : composite_account{}};
+    const bool waits = waits_for_cost(receiver.get());
+    if (l.kind != cost_of::purchase && l.quantity > 0 && l.worth && (!receiver || waits)) return {};
+    if (!receiver) continue;
+    load = {text_in(receiver.get(), process::text::number),
+            waits ? composite_account{} : owed_for(receiver.get(), lot)};
+    came_on = l.day;
   }
-  return load;
+  return came_on > billed_on ? load : unbilled_load{};
 }
 
 // The filed bill was for a load whose lot it no longer names, on whatever line that stood.

@@ -703,6 +703,17 @@ expect at MO:1)"),
             "");
 }
 
+// Each bill is for the loads since the last one: the second brought its 100 bushels again.
+TEST_F(seed_plant, asks_about_each_bill_for_loads_into_the_same_lot) {
+  std::string weeks = "pass add it now | Y\n";
+  for (const char* number : {"H-1", "H-2"})
+    weeks += std::string("open RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\nenter 10000 | 4000\npress F10\n") +
+             "expect GW:1 empty\npress F9\nopen VB\nenter HOLM | " + number +
+             "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\npress F10\nmessage nobody has billed yet\n"
+             "answer N\nexpect NM empty\npress F9\ntoday TODAY+7\n";
+  EXPECT_EQ(company.play(weeks + lot_is("WHT88.W3", "12000.0000", "0.1517")), "");
+}
+
 // 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
 // variance: the lot had 200 bushels for 1,810.00, or 100 for that where the clerk had typed the code 7.
 TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
