@@ -291,6 +291,7 @@ int doldol_res() {
   PWS* const task = current_pws();
   designer_state& s = state();
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
+  if (prompt == filter_operator) follow_operator(line);
   if (!names_data(prompt)) return 0;
   std::string text = task->edit_text;
   const bool untouched = text == std::string(task->before_text);

@@ -63,6 +63,7 @@ std::string choose_data(designer_state&);      // from the lists of files and fi
 void propose_place(int prompt, int line);
 void propose_looks(int prompt, int line, const std::string& text);
 void propose_for(const data_words&, int prompt, int line, const std::string& text);
+void follow_operator(int line);   // of a filter
 void show_named_total(int line);  // on subtotals, when the body's column gets it
 
 // Exports --------------------------------------------------------------------------------------------------

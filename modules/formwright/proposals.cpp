@@ -463,16 +463,26 @@ static void keep_groups_sorted(const data_words& words, const std::string& forme
 }
 
 // The order by number and line that only a wrong filter has brought: groups wouldn't stay together in it.
-static void forget_lines(data_words words, const std::string& former) {
+static void forget_lines(const data_words& words, const std::string& former) {
   report_definition d = definition_on_screen();
   const std::vector<std::string>& order = d.items[sort_data];
   const bool was_proposed = order.size() > 1 && order[0].starts_with("NUMBER OF ") && order[1] == former;
-  if (!was_proposed || has_group(words, d, former) || !holds_lines(translate(words, former).text)) return;
+  if (!was_proposed || has_group(words, d, former)) return;
+  report_definition resolved = d;
+  resolve_definition(resolved, state().lookup, state().database);
+  if (!holds_lines(resolved.text(sort_translation, 2))) return;
   for (int field = sort_data; field <= sort_size; ++field) {
     std::vector<std::string>& items = d.items[field];
     items.erase(items.begin(), items.begin() + std::min<std::ptrdiff_t>(2, std::ssize(items)));
   }
   show_definition(d);
+}
+
+// Who asks for all but one item means whole documents.
+void follow_operator(int line) {
+  if (screen_text(filter_target, line).empty()) return;
+  forget_lines(words_here(state()), screen_text(filter_data, line));
+  propose_lines(line);
 }
 
 void propose_for(const data_words& words, int prompt, int line, const std::string& text) {

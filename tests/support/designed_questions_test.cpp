@@ -256,6 +256,11 @@ expect SORT:1 empty
 go FDATA:3
 press End Shift+Home
 enter NUMBER OF INVENTORY
+go FOPER:3
+enter not =
+expect SORT:1 empty
+go FOPER:3
+enter =
 expect SORT:1 = NUMBER OF NV
 expect SORT:2 = NUMBER OF INVENTORY
 press Shift+F10
