@@ -216,11 +216,12 @@ static bool loses_all(const sheet_block& m) {
   return has_quantity(m.from) && m.to.lines() && !has_quantity(m.to);
 }
 
-// The purchase that has brought into the lot what a load is to bring, before any did. "": there is none.
+// The purchase that has brought into the lot what a load is to bring, since the last one came. "": there is
+// none.
 static std::string purchase_before_loads(int db, mlDMA lot, bool with_cost) {
   std::string number;
   for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (receiver_of(db, l)) return "";
+    if (receiver_of(db, l)) number.clear();
     if (l.kind == cost_of::purchase && (l.quantity > 0 || (with_cost && l.worth > 0)))
       number = get::before(l.number, ',');
   }

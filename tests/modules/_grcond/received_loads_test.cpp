@@ -512,7 +512,8 @@ TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
   };
   EXPECT_EQ(
       company.play("today 12152026\npass add it now | Y\npass at its former cost\npass Correct them | Y\n"
-                   "pass nobody has billed yet | Y\nopen INVENTORY\nenter WHT88\nclick Details\ngo "
+                   "pass nobody has billed yet | Y\npass If it is the bill | Y\nopen INVENTORY\nenter "
+                   "WHT88\nclick Details\ngo "
                    "STDCOST\nenter 0\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\n" +
                    load("4000 | 1000") +
@@ -711,7 +712,13 @@ TEST_F(seed_plant, asks_about_each_bill_for_loads_into_the_same_lot) {
              "expect GW:1 empty\npress F9\nopen VB\nenter HOLM | " + number +
              "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\npress F10\nmessage nobody has billed yet\n"
              "answer N\nexpect NM empty\npress F9\ntoday TODAY+7\n";
-  EXPECT_EQ(company.play(weeks + lot_is("WHT88.W3", "12000.0000", "0.1517")), "");
+  EXPECT_EQ(company.play(weeks + lot_is("WHT88.W3", "12000.0000", "0.1517") +
+                         // The third comes before its load
+                         "open VB\nenter HOLM | H-3\ngo QO:1\nenter 100 | WHT88.W3\npress F10\n"
+                         "expect NM empty\npress F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\n"
+                         "enter 10000 | 4000\npress F10\nmessage Purchase 6003 has brought WHT88.W3\n"
+                         "answer N\nexpect at IT:1\n"),
+            "");
 }
 
 // 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
