@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grko.h"
+#include "modules/document/told_figures.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -278,7 +279,7 @@ int account_field() {
 
 int currency_field() {
   order_block& m = current_order();
-  if (may_change(m) && currency_typed(m)) add_up_order(m);
+  if (may_change(m) && change_currency(m, select_typed_currency)) add_up_order(m);
   return 0;
 }
 

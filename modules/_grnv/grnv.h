@@ -202,6 +202,7 @@ void show_posted_fee(const invoice_block&, amount cents, amount quantity, int li
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
+void change_currency_of_invoice(invoice_block&, const std::function<void()>& choose);
 int currency_field();
 void keep_tax(invoice_block&);               // as it stands, until something else is taxed
 bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out

@@ -10,6 +10,7 @@
 #include "modules/seed_sales/sums.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/credits.h"
+#include "modules/selling/currency.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
@@ -572,13 +573,17 @@ int credited_field() {
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
   const mlDMA owner = credited ? customer_of(credited.get()) : 0;
   if (owner && !m.at.customer.link() && m.own.one_time_name.empty() && !enter_customer(m, owner)) return 0;
+  const bool is_his = credited && owner == m.at.customer.link();
+  const record_ptr former = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  change_currency_of_invoice(m, [&] {
+    take_currency(m, text_in(former.get(), seed_invoice::text::currency),
+                  text_in(is_his ? credited.get() : nullptr, seed_invoice::text::currency));
+  });
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const usual_lines as_usual = lines_as_usual(m);
-  const bool was_credit = m.at.credited.link();
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
-  const bool is_his = credited && owner == m.at.customer.link();
   const std::uint32_t letters = typed_letters(m);
   char text[64];
   if (is_his) {
@@ -589,7 +594,7 @@ int credited_field() {
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }
-  if (is_his || was_credit) follow_seller(m, is_his ? credited.get() : nullptr);
+  if (is_his || former) follow_seller(m, is_his ? credited.get() : nullptr);
   follow_department(m, is_his ? credited.get() : nullptr);
   if (has_usual_rate) {
     m.tax_rate = 0;

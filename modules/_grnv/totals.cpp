@@ -166,18 +166,21 @@ void add_up_invoice(document_block& b) {
   if (!is_shown_only) warn_of_cost(m);
 }
 
-int currency_field() {
-  invoice_block& m = current_invoice();
-  if (!may_change(m)) return 0;
+void change_currency_of_invoice(invoice_block& m, const std::function<void()>& choose) {
   const bool has_typed_tax = m.tax_typed && is_typed(m.at.tax);
   told_figures told;
   told.note(m.own.cash);
   if (has_typed_tax) told.note(m.at.tax);
-  if (!currency_typed(m)) return 0;
+  if (!change_currency(m, choose)) return;
   told.put(m);
   m.tax_typed = false;
   if (has_typed_tax) keep_tax(m);
   add_up_invoice(m);
+}
+
+int currency_field() {
+  invoice_block& m = current_invoice();
+  if (may_change(m)) change_currency_of_invoice(m, select_typed_currency);
   return 0;
 }
 

@@ -257,7 +257,7 @@ void bill_currency_field(purchase_block& m, const std::vector<field>& columns,
     const amount by_price = rounded_product(m.at.price.number(line), quantity(line), units_in_cent);
     if (!has_told && by_price && m.at.amount.number(line) == by_price) at_usual_price.insert(line);
   }
-  if (!told.select_currency(m)) return;
+  if (!told.change_currency(m, select_typed_currency)) return;
   // Cents that were rounded in the former currency would miss what the price makes in this one.
   for (const int line : at_usual_price) clear_money(m, m.at.amount, line);
   lines.merge(at_usual_price);

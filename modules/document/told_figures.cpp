@@ -4,9 +4,11 @@ void told_figures::note(field at, int line) {
   if (!at.empty(line)) figures.push_back({at, line, at.number(line)});
 }
 
-bool told_figures::select_currency(const document_block& b) {
+void select_typed_currency() { call_export("forex", "fx_select", ""); }
+
+bool told_figures::change_currency(const document_block& b, const std::function<void()>& choose) {
   const std::string former = current_pws()->fx_code;
-  call_export("forex", "fx_select", "");
+  choose();
   if (former == current_pws()->fx_code) return false;
   put(b);
   return true;

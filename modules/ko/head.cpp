@@ -3,6 +3,7 @@
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
+#include "modules/document/told_figures.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
@@ -232,7 +233,7 @@ int quotation_field() {
 
 int currency_field() {
   ko_block& m = order_block();
-  if (select_currency(m)) add_up_order(m);
+  if (change_currency(m, select_typed_currency)) add_up_order(m);
   return 0;
 }
 

@@ -341,7 +341,8 @@ void leave_credited_line(const nv_block& m, int line) {
   if (sale && m.at.item.link(line)) leave_parts_of(m, credited_parts(m, sale.get()), line);
 }
 
-// What comes back goes to the account and the department that have sold it, unless others were typed.
+// What comes back goes to the account and the department that have sold it, unless others were typed, and is
+// given back in the currency in which it was charged.
 void put_credited(nv_block& m, mlDMA address) {
   const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
                    now = read_of(m.database, T_INVOICE, address);
@@ -349,6 +350,9 @@ void put_credited(nv_block& m, mlDMA address) {
   const credited_parts sold_for(m, credited.get());
   for (int line = last_line(m); line; --line) leave_parts_of(m, sold_for, line);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
+  change_currency_of_invoice(m, [&] {
+    take_currency(m, text_in(former.get(), nv::text::currency), text_in(now.get(), nv::text::currency));
+  });
   m.own.credited.put_link(address);
   renew_accounts(m, typed);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;

@@ -135,6 +135,7 @@ int line_code_clicked();
 enum class totals { tax_from_rate, tax_as_it_stands, cost_only };
 void calculate_totals(nv_block&, totals);
 bool has_usual_tax(const nv_block&);  // nobody has typed another
+void change_currency_of_invoice(nv_block&, const std::function<void()>& choose);
 int currency_field();
 
 // The till

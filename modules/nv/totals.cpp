@@ -5,6 +5,7 @@
 #include "keyin/keyin.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/told_figures.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
@@ -90,15 +91,18 @@ void calculate_totals(nv_block& m, totals how) {
   warn_of_credit_limit(m);
 }
 
-int currency_field() {
-  nv_block& m = invoice_block();
+void change_currency_of_invoice(nv_block& m, const std::function<void()>& choose) {
   const bool by_rate = has_usual_tax(m);
   std::vector<field> typed{m.own.cash};
   if (!by_rate) typed.push_back(m.at.tax);
-  if (!select_currency(m, typed)) return 0;
+  if (!change_currency(m, choose, typed)) return;
   clear_money(m, m.own.on_account);
   calculate_totals(m, by_rate ? totals::tax_from_rate : totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
+}
+
+int currency_field() {
+  change_currency_of_invoice(invoice_block(), select_typed_currency);
   return 0;
 }
 
@@ -159,7 +163,7 @@ static bool cut_to_stock(nv_block& m, int line) {
   m.at.shipped.put_quantity(left, line);
   const bool is_listed = m.at.price.link(line) == static_cast<mlDMA>(agreed::no) &&
                          m.at.price.number(line) == list_price(m, line, ordered_quantity(m, line));
-  if (is_listed) put_money(m, m.at.price, list_price(m, line, left), line);
+  if (is_listed) put_list_price(m, line, left);
   return true;
 }
 

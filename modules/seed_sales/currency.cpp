@@ -75,7 +75,3 @@ bool change_currency(seed_sale_block& m, const std::function<void()>& choose) {
   settle_mixes(m, mixes);
   return true;
 }
-
-bool currency_typed(seed_sale_block& m) {
-  return change_currency(m, [] { call_export("forex", "fx_select", ""); });
-}

@@ -281,7 +281,6 @@ amount worth_at_price(const seed_sale_block&, amount quantity, int line);
 std::string shown_currency();  // "" for the company's own
 // `choose` may select another one: the lines follow. False: it is the same. The sums are still to follow.
 bool change_currency(seed_sale_block&, const std::function<void()>& choose);
-bool currency_typed(seed_sale_block&);  // likewise, into the field for it
 
 // The line, with those that are priced together with it, and the components of a mix. On orders only what has
 // no price yet.

@@ -17,6 +17,6 @@ void store_currency(const filing&, const currency_figures&, bool is_shown_so, bo
 // Once the invoice is shown: gives whether that is in its own currency now. The totals have to be added up
 // again when it is, or was.
 bool show_currency(document_block&, const currency_figures&, bool was_shown_so);
-// A document without amounts is in the currency of the order that it is made from, unless the clerk has
-// chosen another one. `former`: that of an order that was named first.
+// A document is in the currency of the order that it is made from, or of the invoice that it credits, unless
+// the clerk has chosen another one. `former`: that of an order or invoice that was named first.
 void take_currency(const document_block&, const std::string& former, const std::string& currency);

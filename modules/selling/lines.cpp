@@ -115,7 +115,7 @@ void calculate_line(sale_block& m, int line) {
 }
 
 // Converted one by one, an amount may miss its price times the quantity by a cent, and a sum its amounts.
-bool select_currency(sale_block& m, const std::vector<field>& foot) {
+bool change_currency(sale_block& m, const std::function<void()>& choose, const std::vector<field>& foot) {
   told_figures told;
   for (const field typed : foot) told.note(typed);
   std::vector<int> by_price;
@@ -125,7 +125,7 @@ bool select_currency(sale_block& m, const std::vector<field>& foot) {
     told.note(m.at.price, line);
     told.note(m.at.line_amount, line);
   }
-  if (!told.select_currency(m)) return false;
+  if (!told.change_currency(m, choose)) return false;
   forget_agreed_with_currency(m);
   for (const field sum : {m.at.subtotal, m.at.tax, m.at.total})
     if (std::ranges::find(foot, sum) == foot.end()) clear_money(m, sum);

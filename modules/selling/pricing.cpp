@@ -171,6 +171,13 @@ amount list_price(const sale_block& m, int line, amount quantity) {
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
+void put_list_price(const sale_block& m, int line, amount quantity) {
+  if (charged_before(m, line, quantity))
+    put_money(m, m.at.price, list_price(m, line, quantity), line);
+  else
+    put_price(m, price_on_line(m, priced_item(m, line), line, quantity).price, line);
+}
+
 bool has_customers_money(mlDMA account) {
   constexpr std::int64_t kinds = gl::flags::receivable | gl::flags::prepayment | gl::flags::prepayment_2;
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & kinds;

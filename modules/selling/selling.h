@@ -9,6 +9,7 @@
 // Prices have 4 decimals in records; the screen may show 2.
 #pragma once
 #include <algorithm>
+#include <functional>
 #include <optional>
 
 #include "bookkit/bookkit.h"
@@ -215,9 +216,9 @@ void store_prices(const sale_block&, record_buffer*, int field);
 void show_prices(const sale_block&);
 void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
 amount amount_by_price(const sale_block&, int line);
-// The one that was typed. True: the document is shown in it now, and has to be added up again. `foot`: what
-// was typed there.
-bool select_currency(sale_block&, const std::vector<field>& foot = {});
+// `choose` selects it. True: the document is shown in another one now, and has to be added up again. `foot`:
+// what was typed there.
+bool change_currency(sale_block&, const std::function<void()>& choose, const std::vector<field>& foot = {});
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 amount charged_quantity(const sale_block&, int line);  // that the line's amount is for
@@ -316,6 +317,8 @@ void follow_lines(sale_block&);  // the same, and the totals of the document's d
 bool may_be_unpriced(field item, field price, int line, bool comes_back);  // asks whether it is for nothing
 void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
+// To the cent in the company's currency, too: the document's may still be put right.
+void put_list_price(const sale_block&, int line, amount quantity);
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says
 bool is_taxed(const sale_block&, int line);      // if the customer isn't exempt
 void mark_taxed(const sale_block&, int line);    // or not, as the line and the customer are

@@ -20,7 +20,7 @@ void follow_quantity(sale_block& m, int line, amount before) {
   if (at.item.link(line) && now != before) {
     const amount price = at.price.number(line), listed = list_price(m, line, now);
     if (price && price != listed && !has_typed_price(m, line) && price == list_price(m, line, before)) {
-      put_money(m, at.price, listed, line);
+      put_list_price(m, line, now);
       mark_agreed(at.price, line, agreed::no);  // nobody has typed or copied this one
     }
     test_stock(m, line);
@@ -84,8 +84,8 @@ void put_usual_price(sale_block& m, agreed before, int line) {
   if (!last_told_cost(line_figures_of(m), line, {m.at.price_code}).by && m.sale->made_from &&
       charge_agreed_price(m, m.sale->made_from(m).link(), refused_item, line))
     return;
-  if (const amount usual = list_price(m, line, ordered_quantity(m, line)))
-    put_money(m, m.at.price, usual, line);
+  const amount quantity = ordered_quantity(m, line);
+  if (list_price(m, line, quantity)) put_list_price(m, line, quantity);
 }
 
 void price_typed(sale_block& m, int line) {

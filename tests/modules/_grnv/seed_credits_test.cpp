@@ -188,7 +188,7 @@ TEST_F(seed_counter, credits_in_another_currency_leave_nothing_in_the_books) {
                         filed;
   EXPECT_EQ(play("pass Prebuy\npass has been paid\nopen NV\n" + otto +
                  "go QO:1\nenter 3 | CRN4210.4210-F\ngo AM:1\nenter 1000.00\nexpect GT = 1,055.00\n" + filed +
-                 "press F9\nopen ARMEMO\n" + otto + bag + otto + bag + otto + bag +
+                 "press F9\nopen ARMEMO\n" + otto + bag + "enter OTTO\n" + bag + "enter OTTO\n" + bag +
                  "press F9\nopen NV\ngo NV\nenter 1001\nexpect PD = 1,055.00\n"),
             "");
   EXPECT_EQ(company.check(), "");

@@ -441,12 +441,12 @@ TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
   EXPECT_EQ(customers(), figures{});
 }
 
-// Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10.
+// Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10. Who credits them needn't know in
+// which currency they were charged.
 TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   const std::string memo =
-      "open ARMEMO\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 1 | CLOVER\n"
-      "click Details\ngo TO\nenter 1001\n" +
-      filed + "press F9\n";
+      "open ARMEMO\nenter MAPLE | | 1 | CLOVER\nclick Details\ngo TO\nenter 1001\nexpect FX = CAD\n" + filed +
+      "press F9\n";
   ASSERT_EQ(on_invoice("go FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER\n" + filed + "press F9\n" + memo),
             "");
   ASSERT_TRUE(put_exchange_rates(db, {{"CAD", 0, 900000}}));  // it was 0.75 when they were sold
@@ -456,6 +456,18 @@ TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   EXPECT_EQ(customers(), figures{});
   EXPECT_EQ(accounts(), figures{});
   EXPECT_EQ(company.check(), "");
+}
+
+// A rake for 20.00 is 26.67 there. What the clerk has typed is told in the currency that it turns out to be.
+TEST_F(corrections, a_credit_is_in_the_currency_of_the_invoice_that_it_names_in_the_end) {
+  const std::string at_home = "go TO\nenter 1001\nexpect GT = 25.68\n",
+                    there = "go TO\nenter 1002\nexpect GT = 32.82\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 2 | RAKE\n" + filed +
+                         "go FX\nenter CAD\ngo NM\nenter BAKER | | 2 | RAKE\n" + filed +
+                         "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | GLOVES\ngo UP:2\nenter 4.00\n"
+                         "click Details\n" +
+                         at_home + there + at_home + there),
+            "");
 }
 
 TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
