@@ -40,7 +40,7 @@ void refuse_employee(wg_block& b, const char* why) {
 // What the right one does, and the account that bears it, unless something else was typed.
 void hand_over_work(const wg_block& b, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  if (!is_typed(at.account, line)) at.account.put_account(own_account(b, now, line), line);
+  if (has_own_account(at, line)) renew_own_account(b, now, line);
   const typed_cells his({at.description, at.work_code, at.cost_account, at.sales_account}, line);
   if (!is_typed(at.category, line)) drop_category(b, line);
   wage_code code;

@@ -1,4 +1,5 @@
 // What a line begins with, its work and its account.
+#include <functional>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -35,16 +36,26 @@ composite_account own_account(const wg_block& b, const worker& who, int line) {
   return a.account ? a : who.account_with(job);
 }
 
+bool has_own_account(const ticket_fields& at, int line) {
+  const int told = account_typed_above(at.account, line + 1);
+  return !told || has_given_way(at.account, told) || at.account.text(told) != at.account.text(line);
+}
+
+void renew_own_account(const wg_block& b, const worker& who, int line) {
+  const conversion typed_job(b.at.account, line);
+  b.at.account.put_account(own_account(b, who, line), line);
+}
+
 void put_usual_account(const wg_block& b, const worker& who, int line) {
   const field at = b.at.account;
   if (at.link(line)) return;
   const bool goes_on = line > 1 && at.link(line - 1);
   composite_account a = goes_on ? at.account(line - 1) : who.account;
-  const bool is_for_code = goes_on && !is_typed(at, line - 1) && account_of_code(b, who, line - 1).account;
+  const bool is_for_code =
+      goes_on && has_own_account(b.at, line - 1) && account_of_code(b, who, line - 1).account;
   if (is_for_code) a = who.account_with(a.job);
   if (const mlDMA job = opening_job()) a.job = job;
   at.put_account(a, line);
-  if (goes_on && is_typed(at, line - 1)) mark_typed(at, line);
 }
 
 // What he usually does, or what the category is for.
@@ -114,11 +125,35 @@ void begin_line(const wg_block& b, const worker& who, int line) {
     at.kind.put(letters(pay_kind::piecework | who.exempt), line);
 }
 
+// An account or a kind of work is put right. With it goes that of the line's overtime, and of the days that
+// have it from there, also when they were typed first; not of a day on which it was typed itself, nor of
+// those behind that one. Whoever changes a line that has it from above means that day alone; and whoever has
+// usual work has that from nowhere else.
+static std::vector<int> lines_that_follow(const wg_block& b, field what, int line,
+                                          const std::function<bool(int)>& has_same) {
+  const ticket_fields& at = b.at;
+  std::vector<int> lines;
+  for (const int below : overtime_of(at, line))
+    if (has_same(below)) lines.push_back(below);
+  const bool is_usual = what == at.category && usual_category(worker(b));
+  if (is_usual || (what.link(line) && !was_typed(what, line))) return lines;
+  for (int below = line + 1; below <= at.date.lines(); ++below) {
+    if (!has_same(below) || std::ranges::count(lines, below)) continue;
+    if (is_typed(what, below)) break;
+    if (!at.billed.link(below)) lines.push_back(below);
+  }
+  return lines;
+}
+
 int account_field() {
   wg_block& b = ticket_screen();
   const field at{current_pws()->curprompt};
   const int line = current_line();
   const bool in_line = at == b.at.account;
+  std::vector<int> alike;
+  if (in_line && was_edited())
+    alike = lines_that_follow(
+        b, at, line, [at, wrong = at.account(line)](int below) { return at.account(below) == wrong; });
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told. Whoever empties an account wants the usual one.
@@ -128,16 +163,11 @@ int account_field() {
     if (b.came_by_itself) put_account_of_category(b, at, line);
     return 0;
   }
-  if (b.came_by_itself) {
-    at.put_account(a, line);
-    a = own_account(b, worker(b), line);
-  }
-  const std::string before = current_pws()->before_text;
-  at.put_account(a, line);
-  for (const int below : overtime_of(b.at, line)) {  // the same work
-    if (!was_edited() || at.text(below) != before) continue;
-    at.put_account(a, below);
-    if (!b.came_by_itself) mark_typed(at, below);
+  alike.push_back(line);
+  const worker who(b);
+  for (const int n : alike) {
+    at.put_account(a, n);
+    if (b.came_by_itself) at.put_account(own_account(b, who, n), n);
   }
   return 0;
 }
@@ -170,23 +200,6 @@ static void change_category(const wg_block& b, const worker& who, mlDMA item, co
   his.put(line);
 }
 
-// Its overtime; and where he has no usual work, the lines that go on with what was typed in this one, also
-// when they were typed first. Whoever changes a line that has it from above means that day alone.
-static std::vector<int> same_work_below(const wg_block& b, const worker& who, int line) {
-  const ticket_fields& at = b.at;
-  const mlDMA work = at.category.link(line);
-  std::vector<int> lines;
-  for (const int below : overtime_of(at, line))
-    if (at.category.link(below) == work) lines.push_back(below);
-  if (usual_category(who) || (work && !was_typed(at.category, line))) return lines;
-  for (int below = line + 1; below <= at.date.lines(); ++below) {
-    if (at.category.link(below) != work) continue;  // that day alone has other work
-    if (is_typed(at.category, below)) break;
-    if (!at.billed.link(below) && !std::ranges::count(lines, below)) lines.push_back(below);
-  }
-  return lines;
-}
-
 int category_field() {
   wg_block& b = ticket_screen();
   const field at = b.at.category;
@@ -197,7 +210,8 @@ int category_field() {
   const mlDMA before = at.link(line);
   const std::string wanted = at.text(line);
   const worker who(b);
-  const std::vector<int> alike = same_work_below(b, who, line);
+  const std::vector<int> alike =
+      lines_that_follow(b, at, line, [at, before](int below) { return at.link(below) == before; });
   mlDMA item = 0;
   {
     const flag_scope no_question(current_pws(), flag::no_add_question);
@@ -259,7 +273,12 @@ int did_it_change() {
   wg_block& b = ticket_screen();
   if (!b.screen || !cell_edited(b) || !is_in_lines(b.at.date)) return 0;
   const int line = current_line();
-  if (std::exchange(b.came_by_itself, false)) forget_typed({current_pws()->curprompt}, line);
+  if (std::exchange(b.came_by_itself, false)) {
+    if (b.at.account.is_current())
+      set_aside(b.at.account, line);  // the job of "+J100" was typed all the same
+    else
+      forget_typed({current_pws()->curprompt}, line);
+  }
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
   if (b.at.description.is_current() && was_edited()) {
     renew_emptied_description(b, line);

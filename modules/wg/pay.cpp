@@ -314,7 +314,6 @@ static void take_wage_code(wg_block& b, const worker& who, const wage_code& code
 // A wage code may name the account that bears its hours.
 static void follow_account_of_code(const wg_block& b, const worker& who, const std::string& before,
                                    int line) {
-  const field at = b.at.account;
   wage_code former, now;
   find_wage_code(b.database, who.employee.get(), before, former);
   find_wage_code(b.database, who.employee.get(), b.at.wage_code.text(line), now);
@@ -322,7 +321,7 @@ static void follow_account_of_code(const wg_block& b, const worker& who, const s
   std::vector<int> lines = overtime_of(b.at, line);
   lines.push_back(line);
   for (const int n : lines)
-    if (!is_typed(at, n)) at.put_account(own_account(b, who, n), n);
+    if (has_own_account(b.at, n)) renew_own_account(b, who, n);
 }
 
 int wage_code_field() {

@@ -188,6 +188,9 @@ void put_usual_account(const wg_block&, const worker&, int line);
 // What bears the line unless an account is typed: that of its wage code, else that of his wages. With its
 // job.
 composite_account own_account(const wg_block&, const worker&, int line);
+// Nobody has typed another one there, nor in the line above that it goes on with. "+J100" tells a job alone.
+bool has_own_account(const ticket_fields&, int line);
+void renew_own_account(const wg_block&, const worker&, int line);
 void put_usual_description(const wg_block&, const worker&, int line);
 // What a line is told to be, its overtime is, too, unless that was called something else before.
 void give_to_overtime(const ticket_fields&, field what, const std::string& before, int line);

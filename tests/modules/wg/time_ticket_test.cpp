@@ -331,6 +331,25 @@ expect CA:1 = REPAIR)"),
         << stored;
 }
 
+// Monday's ten hours were for the fence, and so were Tuesday's. Thursday's were for the shed: that was typed.
+TEST_F(time_ticket, charges_the_right_job_with_all_days_that_had_the_wrong_one_from_the_first) {
+  const std::string another = "\npress Home Delete x12\nenter ";
+  for (const std::string account : {"6010", ""})
+    for (const std::string& stored : {std::string(), kept + "enter WADE\nexpect @ = Change:\n"})
+      EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | " + account +
+                             "+SHED | | | 10\n" + told("Overtime this date", "Y") +
+                             "go DT:3\nenter 06022026 | | | | 8\ngo DT:4\nenter 06032026 | | | | 8\n"
+                             "go DT:5\nenter 06042026 | " +
+                             account + "+SHED | | | 8\ngo GL:4" + another + account + "+FENCE\n" + stored +
+                             "go GL:1" + another + account +
+                             "+FENCE\nexpect GL:2 = 6010+FENCE\nexpect GL:3 = 6010+FENCE\n"
+                             "expect GL:5 = 6010+SHED\ngo GL:4" +
+                             another + account + "+SHED\nexpect GL:3 = 6010+FENCE\n" +
+                             (stored.empty() ? "" : "press F8\n" + told("Delete this record", "Y"))),
+                "")
+          << account << stored;
+}
+
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
 TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begun) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026\ngo NM\nenter WADE\n"
