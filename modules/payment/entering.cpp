@@ -395,15 +395,6 @@ int invoice_field() {
   return 0;
 }
 
-// Whoever pays without an invoice goes on so, once the account is known.
-static void go_on_without_invoice(const payment_block& b, int line) {
-  if (!moves_on() || b.at.invoice.link(line) || !b.at.amount.number(line)) return;
-  if (b.at.account.link(line))
-    b.at.description.go(line + 1);
-  else
-    b.at.account.go(line);
-}
-
 int amount_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
@@ -419,7 +410,6 @@ int amount_field() {
   if (!b.at.account.link(line)) propose_account(b, line);
   for (const int n : by_amount) propose_account(b, n);
   calculate_total(b);
-  if (b.at.amount.is_current()) go_on_without_invoice(b, line);
   return 0;
 }
 
@@ -450,6 +440,18 @@ int account_field() {
   for (const int n : below) propose_account(b, n);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
-  if (f == b.at.account) go_on_without_invoice(b, line);
+  return 0;
+}
+
+// Enter on an amount or its account. Whoever pays without an invoice goes on so, once the account is known.
+int go_on_without_invoice() {
+  const payment_block& b = payment();
+  const int line = current_pws()->curline;
+  if (!moves_on() || current_pws()->has(flag::jump) || b.at.invoice.link(line) || !b.at.amount.number(line))
+    return 0;
+  if (b.at.account.link(line))
+    b.at.description.go(line + 1);
+  else
+    b.at.account.go(line);
   return 0;
 }

@@ -290,6 +290,7 @@ constexpr module_export exports[] = {
     {23, "account", account_field},
     {24, "total", field_entered},
     {25, "journal", on_payment::call<show_journal>},
+    {26, "go_on", go_on_without_invoice},
 };
 // clang-format on
 

@@ -153,3 +153,4 @@ int date_field();
 int invoice_field();
 int amount_field();
 int account_field();
+int go_on_without_invoice();

@@ -239,8 +239,8 @@ TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_n
   record_ptr paycheck(rcalc(db, get_global_record()->tables[T_PY][db].number));
   occ_put_text(paycheck.get(), 1, 1, "7001");
   rcwrtd(db, paycheck);
-  ASSERT_EQ(company.play("pass a part of that | Y\nopen CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50 | "
-                         "Twine | 5.00 | Stamps | 1.00\n"
+  ASSERT_EQ(company.play("pass a part of that | Y\nopen CD\nenter IRONWOOD\ngo DS:1\nenter Fright | 12.50\n"
+                         "press Up\nenter Freight |  | Twine | 5.00 | Stamps | 1.00\nexpect DS:1 = Freight\n"
                          "expect at DS:4\npress Enter\nexpect GT = 18.50\npress F10\n" +
                          told("7001 has been used") + "expect NM empty\npress F2\nexpect NO = 7002"),
             "");
