@@ -28,7 +28,7 @@ const std::map<std::string, std::string> growers = {{"ROSE-RED", "01"}, {"ROSE-P
 const std::string
     may_hear =
         "station QX-1\npass Send it again | Y\npass processed locally\npass backorder\n"
-        "pass credit limit | Y\npass has been used\npass waits for less | Y\npass Using Special\n"
+        "pass credit limit | Y\npass has been used\npass waits for less | Y\n"
         "pass Un-void or delete | U\npass Void or delete | V\nopen KO\n",
     sends = "expect screen QXF_POPUP_1\npress F7\n", files = "press F10\nexpect NM empty\n";
 

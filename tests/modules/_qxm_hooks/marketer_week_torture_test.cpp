@@ -17,7 +17,7 @@ const std::map<std::string, std::string> growers = {
     {"CARN-RED", "02"}, {"CARN-WHT", "02"}, {"MUM-WHT", "03"}};
 const std::string may_hear =
     "station QX-1\npass Send it again | Y\npass processed locally\npass backorder\npass Fax and/or | N\n"
-    "pass credit limit | Y\npass has been used\npass waits for less | Y\npass Using Special\n"
+    "pass credit limit | Y\npass has been used\npass waits for less | Y\n"
     "pass written\npass than it is owed now\npass match purchase order\npass Create disb | Y\n"
     "pass and write another | Y\npass too much for other | Y\npass this receipt leaves him | Y\n"
     "pass The total of cash\npass Document is paid | Y\npass Void or delete | D\npass put right since\n"

@@ -15,7 +15,7 @@ namespace {
 
 const std::string may_hear =
     "pass Send it again | Y\npass have been sent\npass backorder\npass credit limit | Y\n"
-    "pass Using Special\npass has been corrected | Y\npass Is this another delivery | P\n";
+    "pass has been corrected | Y\npass Is this another delivery | P\n";
 
 struct two_nurseries : flower_trade {
   sample_company oskern{"nursery"};

@@ -51,7 +51,7 @@ TEST_F(corrections, a_customers_price_code_for_an_item_is_that_items_and_that_da
   const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n", on_15th = "go DT\nenter 01152027\n",
                     shovel = "go IN:1\nenter SHOVEL\nexpect UP:1 = 25.00\n";
   EXPECT_EQ(
-      company.play("pass Abandon | Y\npass Using Special\nopen AR\nenter BAKER\nclick Prices\n"
+      company.play("pass Abandon | Y\nopen AR\nenter BAKER\nclick Prices\n"
                    "go ITEM:1\nenter RAKE\ngo RULECODE:1\nenter C\ngo TO:1\nenter 01172027\npress F10\n"
                    "expect CODE empty\npress F9\ntoday 01182027\nopen NV\n" +
                    rakes + filed + recall("1001") + on_15th + "expect UP:1 = 17.50\n" + filed +
