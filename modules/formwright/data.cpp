@@ -201,7 +201,8 @@ static void check_data(int prompt, int line) {
   }
   if (text.empty()) {
     put_screen_text(prompt + 1, line, "");
-    return propose_looks(prompt, line, text);
+    propose_looks(prompt, line, text);
+    return take_back_proposals(prompt, line, current_pws()->before_text);
   }
   if (rule_in(text).length) return propose_place(prompt, line);
   text = as_meant(s, prompt, line, text);

@@ -63,6 +63,7 @@ std::string choose_data(designer_state&);      // from the lists of files and fi
 void propose_place(int prompt, int line);
 void propose_looks(int prompt, int line, const std::string& text);
 void propose_for(const data_words&, int prompt, int line, const std::string& text);
+void take_back_proposals(int prompt, int line, const std::string& former);  // when it is emptied or deleted
 void follow_operator(int line);   // of a filter
 void show_named_total(int line);  // on subtotals, when the body's column gets it
 
@@ -83,7 +84,7 @@ int working_dir();
 int filename();
 int green_dot();
 int chk_row_col();
-int close_up();
+int line_goes();  // when one is about to be deleted
 int doldol_res();
 int resolve_index();
 int test_compil();

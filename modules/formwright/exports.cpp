@@ -42,7 +42,7 @@ static constexpr module_export exports[] = {
     {33, "end", end},
     {34, "move_help", move_help},
     {35, "place_prompt", place_prompt},
-    {36, "close_up", close_up},
+    {36, "line_goes", line_goes},
 };
 static constexpr module_table table{"formwright", exports, std::size(exports)};
 

@@ -184,26 +184,22 @@ static int column_of_item(const std::string& words) {
 }
 
 // One that is about to be deleted takes its room along, unless a subtotal prints more there than its total.
-int close_up() {
-  const PWS* const task = current_pws();
-  const int line = task->curline;
-  if (task->curprompt < column || task->curprompt > heading_justify) return 0;
+static void close_up_column(int line) {
   report_definition d = definition_on_screen();
   const int from = d.number(column, line);
   int next = 0;
   for (int n = 1; n <= d.lines(column); ++n)
     if (const int at = d.number(column, n); n != line && at >= from && (!next || at < next)) next = at;
-  if (!from || !next) return 0;
+  if (!from || !next) return;
   for (const subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_column); ++n) {
       const int at = place_of_item(page, n);
       const bool goes_too = !d.text(total, line).empty() &&
                             names_variable(page.text(item_data, n), trimmed(d.text(total, line)));
-      if (at >= from && at < next && !goes_too) return 0;
+      if (at >= from && at < next && !goes_too) return;
     }
   move_columns(d, next, from - next, line);
   show_definition(d);
-  return 0;
 }
 
 // A column that looks otherwise now has totals that do so, too. One with a look of its own ends below it.
@@ -394,8 +390,8 @@ static void put_filter_first(report_definition& d, const std::string& told_to_be
 
 // Sums shall be those of the books, and quotations are no orders. Whoever wants to see the others takes the
 // line out again. What was left out for a wrong column goes with it: customers without invoices would be
-// missing in a list of balances.
-static void propose_filter() {
+// missing in a list of balances. The column `gone` is about to be deleted.
+static void propose_filter(int gone = 0) {
   designer_state& s = state();
   if (!s.leaves_out_voided_of) return;
   const std::string former = *s.leaves_out_voided_of;
@@ -404,6 +400,7 @@ static void propose_filter() {
   constexpr std::array kinds = {"QUOTED", "UNPOSTED", "VOIDED"};
   for (const char* kind : kinds) take_filter_out(d, kind + (" OF " + former));
   report_definition resolved = d;
+  if (gone) resolved.put(data, gone, "");
   resolve_definition(resolved, s.lookup, s.database);
   const std::string through = resolved.text(auto_select),
                     now = s.lookup.find(through, "VOIDED") ? through : "";
@@ -419,7 +416,7 @@ static void propose_filter() {
 static void propose_lines(int line) {
   const designer_state& s = state();
   report_definition d = definition_on_screen();
-  if (d.begins(filter_operator, '#', line)) return;
+  if (d.begins(filter_operator, '#', line) || d.text(filter_target, line).empty()) return;
   resolve_definition(d, s.lookup, s.database);
   const auto has_lines = [&](int field) { return std::ranges::any_of(d.items[field], holds_lines); };
   const bool asks_for_lines = holds_lines(d.text(filter_translation, line)) && has_lines(translation);
@@ -463,10 +460,12 @@ static void keep_groups_sorted(const data_words& words, const std::string& forme
 }
 
 // The order by number and line that only a wrong filter has brought: groups wouldn't stay together in it.
-static void forget_lines(const data_words& words, const std::string& former) {
+// Other filters may ask for lines, too, but for `gone`, which is about to be deleted.
+static void forget_lines(const data_words& words, const std::string& former, int gone = 0) {
   report_definition d = definition_on_screen();
   const std::vector<std::string>& order = d.items[sort_data];
-  const bool was_proposed = order.size() > 1 && order[0].starts_with("NUMBER OF ") && order[1] == former;
+  const bool was_proposed = order.size() > 1 && order[0].starts_with("NUMBER OF ") && order[1] == former &&
+                            !state().typed_order.contains(former);
   if (!was_proposed || has_group(words, d, former)) return;
   report_definition resolved = d;
   resolve_definition(resolved, state().lookup, state().database);
@@ -476,13 +475,31 @@ static void forget_lines(const data_words& words, const std::string& former) {
     items.erase(items.begin(), items.begin() + std::min<std::ptrdiff_t>(2, std::ssize(items)));
   }
   show_definition(d);
+  for (int n = 1; n <= d.lines(filter_data); ++n)
+    if (n != gone) propose_lines(n);
 }
 
 // Who asks for all but one item means whole documents.
 void follow_operator(int line) {
-  if (screen_text(filter_target, line).empty()) return;
   forget_lines(words_here(state()), screen_text(filter_data, line));
   propose_lines(line);
+}
+
+// Data that is emptied or deleted takes along what was proposed for it alone.
+void take_back_proposals(int prompt, int line, const std::string& former) {
+  if (prompt == data) propose_filter(line);
+  if (prompt == filter_data) forget_lines(words_here(state()), former, line);
+}
+
+int line_goes() {
+  const int prompt = current_pws()->curprompt, line = current_pws()->curline;
+  if (prompt >= column && prompt <= heading_justify) {
+    take_back_proposals(data, line, screen_text(data, line));
+    close_up_column(line);
+  }
+  if (prompt >= filter_data && prompt <= filter_link)
+    take_back_proposals(filter_data, line, screen_text(filter_data, line));
+  return 0;
 }
 
 void propose_for(const data_words& words, int prompt, int line, const std::string& text) {
@@ -498,8 +515,7 @@ void propose_for(const data_words& words, int prompt, int line, const std::strin
   const bool is_new = !*current_pws()->before_text;
   if (prompt == item_data) print_whole_text(line);
   if (prompt == filter_data) forget_lines(words, current_pws()->before_text);
-  const bool asks = prompt == filter_data && !screen_text(filter_target, line).empty();  // for something else
-  if (asks || (is_new && prompt == filter_target)) propose_lines(line);
+  if (prompt == filter_data || (is_new && prompt == filter_target)) propose_lines(line);
   if (prompt == break_data) propose_order(words, text, current_pws()->before_text);
   if (prompt == sort_data && !text.empty()) {
     state().typed_order.insert(text);

@@ -521,7 +521,61 @@ press F10
 message Saved
 click Select
 expect FDATA:1 empty
-expect AUTOFILE = AR)"),
+expect AUTOFILE = AR
+click Body
+go BDATA:3
+enter TOTAL OF NV
+click Select
+expect FDATA:1 = VOIDED OF NV
+click Body
+go BDATA:3
+press Ctrl+Delete
+click Select
+expect FDATA:1 empty)"),
+            "");
+}
+
+// The order by lines comes and goes with the filters that ask for some. One that was typed stays.
+TEST(designer_day, a_deleted_filter_leaves_whole_invoices) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Hoses | hoses") + R"(
+enter NUMBER OF NV
+go BDATA:2
+enter SHIPPED OF NV
+click Select
+go FDATA:3
+enter NUMBER OF INVENTORY
+go FTARGET:3
+enter HOSE
+go FLINK:3
+enter or
+go FDATA:4
+enter NUMBER OF INVENTORY
+go FTARGET:4
+enter RAKE
+go FDATA:4
+press Ctrl+Delete
+expect SORT:2 = NUMBER OF INVENTORY
+go FDATA:4
+enter SHIPPED OF NV
+go FTARGET:4
+enter 5
+go FDATA:3
+press Ctrl+Delete
+expect SORT:2 = SHIPPED OF NV
+go FDATA:3
+press Ctrl+Delete
+expect SORT:1 empty
+go SORT:1
+enter NUMBER OF NV
+enter NUMBER OF INVENTORY
+go FDATA:3
+enter NUMBER OF INVENTORY
+go FTARGET:3
+enter HOSE
+go FDATA:3
+press Ctrl+Delete
+expect SORT:2 = NUMBER OF INVENTORY)"),
             "");
 }
 
