@@ -96,14 +96,15 @@ bool open_databases(std::string company) {
   if (kelopen(company.c_str()) != company_slot || !take_family(company_slot, libraries)) return false;
   make_tmpidx_lib();
   keep_tables();
-  if (!global.tables[T_USER][company_slot].number) {  // an empty file opens, too
-    show_alert(alert::in_log, (company + " isn't the file of a company.").c_str());
+  const bool is_company = global.tables[T_USER][company_slot].number;  // an empty file opens, too
+  if (is_company) read_company_settings();
+  if (failed_looks(company_slot)) {  // a table or setting that wasn't found would be missing all day
+    take_shown();                    // all that has failed for that reason
+    show_alert(alert::in_log, (company + " couldn't be read just now. Try again.").c_str());
     return false;
   }
-  read_company_settings();
-  if (failed_looks(company_slot)) {      // a table or setting that wasn't found would be missing all day
-    take_shown();                        // all that has failed for that reason
-    show_alert(alert::in_log, (company + " couldn't be read just now. Try again.").c_str());
+  if (!is_company) {
+    show_alert(alert::in_log, (company + " isn't the file of a company.").c_str());
     return false;
   }
   missing_functions(library_slot);
