@@ -10,7 +10,6 @@
 #include "bookkit/changes.h"
 #include "bookkit/period.h"
 #include "forex/forex.h"
-#include "fstmt2/fstmt2.h"
 #include "inside.h"
 #include "key_codes.h"
 #include "lines.h"
@@ -57,7 +56,7 @@ bool outside_period(std::uint16_t day) {
 std::uint16_t day_of_correction(std::uint16_t posted) {
   std::uint16_t last = 0;
   const std::uint16_t first = current_period(&last);
-  if (posted >= (first || last ? first : first_of_year(today()))) return posted;
+  if (posted >= first) return posted;
   return std::max(first, last ? std::min(today(), last) : today());
 }
 

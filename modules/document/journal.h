@@ -64,7 +64,7 @@ bool same_lines(const std::vector<posting_line>&, const std::vector<posting_line
 // document with a journal record of its own that is done already.
 bool outside_period(std::uint16_t day);
 // On which day it belongs that something posted then has come out differently: on the same one, unless its
-// period is over. A company that has set none has its years.
+// period is over.
 std::uint16_t day_of_correction(std::uint16_t posted);
 bool keeps_to_period(const document_block&);  // the user has no choice
 bool period_allows(const document_block&, const std::string& what, const char* verb, std::uint32_t flags);

@@ -3,7 +3,6 @@
 #include <optional>
 #include <sstream>
 
-#include "bookkit/bookkit.h"
 #include "get/costing.h"
 #include "get/taken_goods.h"
 #include "later_sales.h"
@@ -126,7 +125,7 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
     all = parts_for(address, before);
   else if (cents)
     for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
-      all.emplace_back(address, share, 0, sold < current_period() ? day_of_correction(sold) : sold);
+      all.emplace_back(address, share, 0, day_of_correction(sold));
   for (const settled_item& of : all) cents -= of.cents;
   const auto own = std::ranges::find(all, day, &settled_item::day);
   (own != all.end() ? *own : all.emplace_back(address, 0, 0, day)).cents += cents;

@@ -129,22 +129,25 @@ TEST_F(corrections, goods_that_were_sold_before_they_came_are_credited_at_what_t
   EXPECT_EQ(accounts(), (figures{{"1230", 600'00}, {"2010", -600'00}}));
 }
 
-// The bill for twenty of the 70 hoses said 32.00 when they were sold, and 39.00 in the end.
+// The bill for twenty of the 70 hoses said 32.00 when they were sold, and 39.00 in the end. The day of the
+// sale is still open, or isn't.
 struct corrected_bill : corrections, testing::WithParamInterface<std::tuple<bool, const char*>> {};
 
 TEST_P(corrected_bill, leaves_nothing_in_the_cost_of_sales_when_all_is_credited) {
-  const auto [is_between, day] = GetParam();
+  const auto [is_between, first_open_day] = GetParam();
+  set_period(db, date_text_to_day(first_open_day), 0);
   const std::string corrected = "open VB\npress F2\ngo UP:1\nenter 39.00\n" + filed + "press F9\n",
                     first = hoses_credited("35");
-  ASSERT_EQ(company.play("today 12302026\npass exceeds credit limit | Y\n" + hoses_bought("20", "32.00") +
-                         "open NV\nenter BAKER | | 70 | HOSE\n" + filed + "press F9\ntoday " + day + '\n' +
-                         (is_between ? first + corrected : corrected + first) + hoses_credited("35")),
+  ASSERT_EQ(company.play("today 12302026\npass exceeds credit limit | Y\npass outside current period | Y\n" +
+                         hoses_bought("20", "32.00") + "open NV\nenter BAKER | | 70 | HOSE\n" + filed +
+                         "press F9\ntoday 01022027\n" + (is_between ? first + corrected : corrected + first) +
+                         hoses_credited("35")),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 780'00}, {"2010", -780'00}}));
 }
 
 INSTANTIATE_TEST_SUITE_P(before_and_between_the_memos, corrected_bill,
-                         testing::Combine(testing::Bool(), testing::Values("12312026", "01022027")));
+                         testing::Combine(testing::Bool(), testing::Values("12302026", "01012027")));
 
 // Ten of 60 hoses had to come yet, at 24.00 each, when all came back at what the 60 had cost on average. What
 // that leaves in the cost of sales goes with the next sale: 50 have cost 1180.00, and 60 more 1800.00.

@@ -93,10 +93,10 @@ TEST(till, takes_the_rest_of_a_package_that_was_sold_in_a_closed_period) {
                     begun = "pass exceeds credit | Y\n";
   ASSERT_EQ(s.play(begun + "today 12282026\nopen VB\nenter IRONWOOD | IW-1 | 10 | MULCH\n" + price + "30.00" +
                    filed + "open NV\nenter BAKER | | 101 | BEDKIT" + filed +
-                   "today 01052027\nopen VB\npress F2\n" + price + "3.00" + filed),
+                   "today 01052027\nopen PERIOD\nenter 01012027\npress F10\nexpect menu\n"
+                   "pass outside current period | Y\nopen VB\npress F2\n" +
+                   price + "3.00" + filed),
             "");
-  set_period(s.open(), date_text_to_day("01012027"), 0);
-  s.close();
   const auto before = s.posted_to_departments("12312026");
   ASSERT_EQ(s.play(begun + "today 01062027\nopen POS\ngo NV\nenter 1001\ngo TEN:1\nenter 20.00" + filed), "");
   EXPECT_EQ(s.posted_to_departments("12312026"), before);

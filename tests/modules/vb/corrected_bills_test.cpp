@@ -441,13 +441,15 @@ TEST(a_set_that_goes_out, takes_what_its_goods_were_worth_off_the_stocks_account
     }
 }
 
-// Six pairs of the second line were sold in December. What that sale has cost is settled by then.
-TEST(a_mistyped_bill, of_last_year_gives_its_sales_the_goods_of_the_same_line_again) {
+// Six pairs of the second line were sold in December, which is closed by then.
+TEST(a_mistyped_bill, of_a_closed_year_gives_its_sales_the_goods_of_the_same_line_again) {
   const outcome all = after(newest_first,
                             "today 12302026\nopen VB\nenter IRONWOOD | A-1 | 6 | GLOVES | 6 | GLOVES\n"
                             "go UP:1\nenter 24.50\ngo UP:2\nenter 3.00\n" +
                                 filed + sell("6", "GLOVES") +
-                                "today 01022027\nopen VB\npress F2\ngo QO:2\nenter 40\n" + filed);
+                                "today 01022027\nopen PERIOD\nenter 01012027\npress F10\n"
+                                "pass outside current period | Y\nopen VB\npress F2\ngo QO:2\nenter 40\n" +
+                                filed);
   EXPECT_EQ(all.accounts.at("5040"), 6 * 3'00);
 }
 

@@ -276,7 +276,7 @@ const mistakes known[] = {
       {"carry 90 RAKE", "carry 1 RAKE"},
       {"sell 20 SHOVEL, 1 RAKE", "sell 20 GLOVES, 1 RAKE"}},
      "V0 O4 U0 F4 5"},
-    // Last year's sales and changes of stock keep what they have posted, and this year bears the rest.
+    // A closed year's sales and changes of stock keep what they have posted, and this year bears the rest.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 20 GLOVES 26.00"}, {"sell 110 RAKE"}}, "Y0 0"},
     {oldest_first, {{"sell 20 RAKE", "sell 10 RAKE"}, {"buy 20 RAKE 26.00"}, {"sell 100 RAKE"}}, "Y0 0"},
     {oldest_first,
@@ -366,7 +366,9 @@ struct outcomes {
 std::string correction(const document& d, const std::string& number, char deed) {
   const bool is_right = d.meant.empty();
   switch (deed) {
-    case 'Y': return "today 01022027\n";
+    case 'Y':
+      return "today 01022027\nopen PERIOD\nenter 01012027\npress F10\nexpect menu\npass outside current "
+             "period | Y\n";
     case 'V':
     case 'U': return undo(std::string(1, deed).c_str(), d.typed, number);
     case 'O':

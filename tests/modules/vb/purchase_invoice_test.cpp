@@ -242,14 +242,17 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   figures_are(0, 10'00);
 }
 
-// Of ten rakes at 25.00, five were sold last year. What they have cost more belongs to the day on which that
-// turned out, and stays there.
-TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_of_sales) {
-  const auto day = [](const char* date) { return "today " + std::string(date) + "\nopen VB\n"; };
+// Of ten rakes at 25.00, five were sold in a year that is closed. What they have cost more belongs to the day
+// on which that turned out, and stays there.
+TEST_F(purchase, whose_price_is_corrected_after_its_year_is_closed_leaves_that_years_cost_of_sales) {
+  const auto day = [](const std::string& date, const std::string& screen = "VB") {
+    return "pass outside current period | Y\ntoday " + date + "\nopen " + screen + "\n";
+  };
   ASSERT_EQ(
       company.play(day("12152026") + "enter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 25.00\n" + filed +
                    "open NV\nenter CASH | | 100 | RAKE\n" + filed + "enter CASH | | 5 | RAKE\n" + filed),
       "");
+  set_period(db, date_text_to_day("01012027"), 0);
   const std::string again = "press F2\nexpect @ = Select:\ngo UP:1\nenter ";
   ASSERT_EQ(company.play(day("01052027") + again + "30.00\n" + filed), "");
   ASSERT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).size(), 1u);  // five, and none that is short
@@ -272,16 +275,15 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
         company.play(day("02082027") + "press F2\nexpect @ = Select:\ngo DT\nenter " + date + "\n" + filed),
         "");
   ASSERT_EQ(
-      company.play("today 02092027\nopen NV\npress F2\nexpect @ = Select:\ngo DS:1\nenter Rakes\n" + filed),
+      company.play(day("02092027", "NV") + "press F2\nexpect @ = Select:\ngo DS:1\nenter Rakes\n" + filed),
       "");
   EXPECT_EQ(costs_by_day(tj::kind::sales_invoice), costs);
   EXPECT_TRUE(costs_by_day().empty());
   EXPECT_EQ(worth("RAKE"), 5 * 28'00);
 }
 
-// Last year's books are still open: what was sold then costs that year what it has cost.
+// Nobody has closed last year: what was sold then costs that year what it has cost.
 TEST_F(purchase, whose_price_is_corrected_while_last_year_is_open_corrects_that_years_cost_of_sales) {
-  set_period(db, date_text_to_day("12012026"), 0);
   ASSERT_EQ(
       company.play("today 12152026\nopen VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 260.00\n" +
                    filed + "open NV\nenter CASH | | 110 | RAKE\n" + filed +
