@@ -396,7 +396,8 @@ static void propose_filter(int gone = 0) {
   if (!s.leaves_out_voided_of) return;
   const std::string former = *s.leaves_out_voided_of;
   report_definition d = definition_on_screen();
-  if (former.empty() && d.lines(filter_data)) return;  // the user's own
+  const auto asks_for_voided = [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; };
+  if (former.empty() && std::ranges::any_of(d.items[filter_data], asks_for_voided)) return;  // the user's own
   constexpr std::array kinds = {"QUOTED", "UNPOSTED", "VOIDED"};
   for (const char* kind : kinds) take_filter_out(d, kind + (" OF " + former));
   report_definition resolved = d;

@@ -522,6 +522,10 @@ message Saved
 click Select
 expect FDATA:1 empty
 expect AUTOFILE = AR
+go FDATA:1
+enter BALANCE OF AR
+go FTARGET:1
+enter 5
 click Body
 go BDATA:3
 enter TOTAL OF NV
@@ -531,7 +535,7 @@ click Body
 go BDATA:3
 press Ctrl+Delete
 click Select
-expect FDATA:1 empty)"),
+expect FDATA:1 = BALANCE OF AR)"),
             "");
 }
 
