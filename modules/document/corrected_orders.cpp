@@ -131,9 +131,13 @@ static bool has_lost_lines(const order_kind& kind, const record_buffer* order, c
 }
 
 // An older invoice doesn't say what the lines had.
+static bool tells_served_lines(const order_kind& kind, const record_buffer* invoice) {
+  return text_length(occ_text(invoice, kind.served_line, 1));
+}
+
 static bool brings_more_than_they_had(const order_kind& kind, const record_buffer* order,
                                       const record_buffer* invoice) {
-  if (!text_length(occ_text(invoice, kind.served_line, 1))) return false;
+  if (!tells_served_lines(kind, invoice)) return false;
   amount rest = quantity_brought(kind, order, invoice);
   for (const amount had : served_by(kind, invoice, column(order, kind.line_id))) rest -= had;
   return rest;
@@ -159,8 +163,8 @@ static bool serves_new_lines(const order_kind& kind, const record_buffer* order,
 }
 
 // What has come too many on one line serves others that wait for the same goods (share_excess). When one of
-// them is lost, the others have just their own again, and share that. `invoices`: all that have brought
-// something.
+// them is lost, the others have just their own again, and share that as well as what the lost one had.
+// `invoices`: all that have brought something.
 static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                                  const std::vector<mlDMA>& invoices) {
   const column ordered(before, kind.order.ordered);
@@ -172,17 +176,17 @@ static void part_from_lost_lines(const order_kind& kind, record_buffer* order, c
   std::vector<amount> brought(had_ids.lines() + 1);
   for (const mlDMA invoice : invoices) {
     const record_ptr r = read_of(before->database, kind.invoices, invoice);
+    if (!tells_served_lines(kind, r.get())) return;
     std::ranges::transform(brought, served_by(kind, r.get(), had_ids), brought.begin(), std::plus());
   }
-  const auto have_shared = [&](const line_goods& goods) {
+  const auto leaves_goods = [&](int lost) {
     for (int line = 1; line <= had_ids.lines(); ++line)
-      if (brought[line] > std::max<amount>(ordered.quantity(line), 0) && are_the_same(goods, were[line]))
+      if (brought[line] > std::max<amount>(ordered.quantity(line), 0) && are_the_same(were[lost], were[line]))
         return true;
-    return false;
+    return brought[lost] != 0;
   };
   for (int lost = 1; lost <= had_ids.lines(); ++lost) {
-    if (had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost]) || !have_shared(were[lost]))
-      continue;
+    if (had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost]) || !leaves_goods(lost)) continue;
     for (int line = 1; line <= lines.lines(); ++line)
       if (are_the_same(were[lost], are[line]))
         lines.put_rest(line, lines.ordered.quantity(line) - brought[line_numbered(kind, before, ids[line])]);
@@ -196,20 +200,33 @@ static void serve_nothing(const order_kind& kind, record_buffer* invoice) {
   occ_put_text(invoice, kind.served_quantity, 0, "");
 }
 
+// The clerk may have typed less under "To ship" than is missing. That holds when another line is lost.
+static void wait_for_no_more(const order_kind& kind, record_buffer* order, const column& waited) {
+  open_lines lines(kind, order);
+  for (int line = 1; line <= lines.lines(); ++line) {
+    const amount most = waited.quantity(line), now = lines.open.quantity(line);
+    if (std::abs(now) > std::abs(most)) lines.put_rest(line, most);
+  }
+  lines.put_into(kind, order);
+}
+
 void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
                           invoices_of_order invoices_of) {
   const int db = order->database;
   const std::vector<mlDMA> invoices = invoices_to_share_out(kind, order, before, invoices_of);
-  if (!invoices.empty() && is_tracked(kind, before)) part_from_lost_lines(kind, order, before, invoices);
+  if (invoices.empty()) return;
+  const column waited = open_lines(kind, order).open;
+  if (is_tracked(kind, before)) part_from_lost_lines(kind, order, before, invoices);
   for (const mlDMA address : invoices) {
     if (!serves_new_lines(kind, order, before, address)) continue;
     const record_ptr as_before = read_of(db, kind.invoices, address);
     record_ptr invoice = lock_of(db, kind.invoices, address);
-    if (!invoice) return;
+    if (!invoice) break;
     if (!is_tracked(kind, before)) serve_nothing(kind, as_before.get());  // a standing order had none of it
     deliver_anew(kind, order, invoice.get(), as_before.get(), false);
     rcwrtd(db, invoice);
   }
+  wait_for_no_more(kind, order, waited);
 }
 
 bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoices_of_order invoices_of) {

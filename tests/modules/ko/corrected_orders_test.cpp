@@ -82,6 +82,17 @@ TEST_F(orders, wait_for_what_the_clerk_has_typed_when_another_line_is_taken_off)
             "");
 }
 
+// Of 10 rakes the customer wants 3 more at first. Those of the line above were the same ones, written twice.
+TEST_F(orders, wait_for_what_the_clerk_has_typed_when_a_line_is_taken_off_that_was_shipped) {
+  const std::string shown = "open KO\ngo KO\nenter 2001\n", typed = "go ND:2\nenter 3\n";
+  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\n"
+                         "enter 4 | RAKE | 10 | RAKE\n" +
+                         filed + "open NV\nenter BAKER\ngo KO\nenter 2001\ngo QS:2\nenter 0\n" + filed +
+                         shown + typed + filed + shown + "go IN:1\npress Ctrl+Delete\n" + filed + shown +
+                         "expect ND:1 = 3\n"),
+            "");
+}
+
 TEST_F(orders, that_turn_out_not_to_be_standing_have_got_all_that_was_invoiced) {
   const std::string shown = "open KO\ngo KO\nenter 2001\nclick Details\ngo CY\n",
                     four = "enter BAKER\ngo KO\nenter 2001\ngo QS:1\nenter 4\n" + filed;
