@@ -74,21 +74,24 @@ composite_account owed_for(const record_buffer* receiver, mlDMA lot) {
   return {};
 }
 
-// Growers send a bill now and then: the last one was for all loads up to its day.
+// Bills pay for what loads have brought, on whatever day. They seldom say the same to the pound: less than a
+// tenth of the last load waits for no bill.
 unbilled_load unbilled_load_of(const bill_block& m, mlDMA lot) {
+  const seed_goods goods(lot, m.database);
   unbilled_load load;
-  std::uint16_t came_on = 0, billed_on = 0;
+  amount waiting = 0, last_came = 0;
   for (const lot_line& l : lines_of_lot(m.database, lot)) {
-    if (l.kind == cost_of::purchase) billed_on = l.day;
+    if (l.kind == cost_of::purchase)
+      waiting -= billed_for_loads(read_of(m.database, T_VB, l.document).get(), l.line, goods);
     const record_ptr receiver = receiver_of(m.database, l);
-    const bool waits = waits_for_cost(receiver.get());
-    if (l.kind != cost_of::purchase && l.quantity > 0 && l.worth && (!receiver || waits)) return {};
     if (!receiver) continue;
+    const bool waits = waits_for_cost(receiver.get());
     load = {text_in(receiver.get(), process::text::number),
             waits ? composite_account{} : owed_for(receiver.get(), lot)};
-    came_on = l.day;
+    last_came = l.quantity;
+    waiting += last_came;
   }
-  return came_on > billed_on ? load : unbilled_load{};
+  return 10 * waiting >= last_came ? load : unbilled_load{};
 }
 
 // The filed bill was for a load whose lot it no longer names, on whatever line that stood.

@@ -721,6 +721,42 @@ TEST_F(seed_plant, asks_about_each_bill_for_loads_into_the_same_lot) {
             "");
 }
 
+// A load of 100 bushels is billed in two parts, after its trucker's bill: the second part came again. What is
+// billed later is more seed, and nobody is asked.
+std::string load_billed_in_parts() {
+  const auto bill = [](const char* number, const char* bushels, const char* told) {
+    return std::string("open VB\nenter HOLM | ") + number + "\ngo QO:1\nenter " + bushels +
+           " | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.00\npress F10\n" + told +
+           "expect NM empty\npress F9\n";
+  };
+  const char* const asked = "message nobody has billed yet\nanswer N\n";
+  return "pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\nenter 10000 | 4000\n"
+         "press F10\nexpect GW:1 empty\npress F9\ntoday TODAY+1\n"
+         "open VB\nenter MERCER | F-1\ngo IN:1\nenter WHT88.W3\nclick Costs\ngo LC:1\nenter 7\n"
+         "click Invoice\ngo AM:1\nenter 50.00\npress F10\nexpect NM empty\npress F9\n" +
+         bill("H-1", "60", asked) + bill("H-2", "40", asked) + bill("H-3", "100", "") +
+         "open LOT\nenter WHT88.W3\nexpect ONHAND = 12000.0000\n";
+}
+
+TEST_F(seed_plant, asks_about_bills_until_all_of_a_load_is_billed) {
+  EXPECT_EQ(company.play(load_billed_in_parts()), "");
+}
+
+// A quantity that is mistyped on the bill doesn't hide the load.
+TEST_F(seed_plant, asks_about_a_bill_for_ten_times_its_load) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\n"
+                         "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
+                         "open VB\nenter HOLM | H-1 | 60000 | WHT88.W3\npress F10\n"
+                         "message nobody has billed yet\nanswer N\nexpect NM empty\n"),
+            "");
+}
+
+TEST_F(seed_plant, asks_about_bills_until_all_of_a_load_with_its_cost_is_billed) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  EXPECT_EQ(company.play(load_billed_in_parts()), "");
+}
+
 // 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
 // variance: the lot had 200 bushels for 1,810.00, or 100 for that where the clerk had typed the code 7.
 TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
