@@ -197,7 +197,6 @@ expect CODE empty
 press F9
 open VB
 pass Prebuy
-pass this season
 enter BASIN | B-1 | 1000 | ALF301.A20
 press F10
 expect NM empty
@@ -291,7 +290,6 @@ press Shift+F10
 TEST(designer_day, seed_that_is_sold_in_bags_and_pounds_adds_up) {
   const sample_company company("seed");
   ASSERT_EQ(company.play(std::string(R"(open NV
-pass this season
 pass Prebuy
 enter OTTO
 go QO:1
@@ -325,8 +323,7 @@ press Shift+F10
 // Half of it came back, and was taken off the invoice.
 TEST(designer_day, open_invoices_come_to_what_the_customer_owes) {
   const sample_company company("seed");
-  ASSERT_EQ(company.play(std::string(R"(pass this season
-pass Prebuy
+  ASSERT_EQ(company.play(std::string(R"(pass Prebuy
 pass Document is paid | Y
 open NV
 enter RUSK
@@ -361,7 +358,7 @@ TEST(designer_day, nothing_is_open_where_more_has_gone_than_is_ordered_by_now) {
   const sample_company company("seed");
   const std::string filed = "press F10\nexpect NA empty\n";
   ASSERT_EQ(
-      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 200 | ALF301.A26\n" +
+      company.play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 200 | ALF301.A26\n" +
                    filed + "enter RUSK\ngo OQ:1\nenter 70 | ALF301.A26 | -30 | CLV12.C3\n" + filed +
                    "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
                    "go QS:1\nenter 50\n" +

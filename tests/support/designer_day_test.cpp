@@ -236,7 +236,6 @@ expect CODE empty
 press F9
 open NV
 pass Prebuy
-pass this season
 enter LINDEN
 go IN:1
 enter ALF301.A40

@@ -145,7 +145,7 @@ TEST_F(seed_plant, makes_what_was_sold_before) {
                     lot = "open LOTCOST\nenter ALF301.K1\n",
                     variance = "press F9\nopen GL\nenter 5300\nexpect BALANCE ";
   EXPECT_EQ(company.play(
-                "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass are taken | Y\n"
+                "pass Prebuy\npass add it now | Y\npass exceed | Y\npass are taken | Y\n"
                 "pass than has come\n"
                 "open VB\nenter BASIN | K-1 | 10 | ALF301.K1\npress F10\nexpect NM empty\npress F9\n"
                 "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\n"

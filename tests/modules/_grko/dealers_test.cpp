@@ -63,7 +63,7 @@ TEST_F(dealers, have_their_orders_added_up_by_programs) {
 // programs are told is in the company's currency: an order of 3,213.33 Canadian dollars and 35.80.
 TEST_F(dealers, leave_each_line_the_price_that_was_agreed) {
   const std::string steps = home->file("clerk.script");
-  std::ofstream(steps) << "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\npass this season\npass Calculate | N\nopen KO\n"
+  std::ofstream(steps) << "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\npass Calculate | N\nopen KO\n"
                           "enter LINDEN\ngo ON\nenter P1\ngo OQ:1\n"
                           "enter 25000 | ALF301.A26 | 300 | BRM40.B7 | 50000 | CLV12\n"
                           "go OQ:2\npress Ctrl+G\nclick Seed\ngo PL:2\ngo PL:3\nclick Order\ngo UP:2\nenter 4.5\n"
@@ -89,7 +89,7 @@ TEST_F(dealers, leave_each_part_of_a_line_its_discounts) {
   const std::string
       steps = home->file("discounts.script"),
       changed = home->file("changed.script"),
-      begin = "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\npass this season\nopen KO\n";
+      begin = "sign on ANNA secret\npass Redo as CASH\npass file anyway | Y\nopen KO\n";
   std::ofstream(steps) << begin
                        << "enter LINDEN\ngo ON\nenter D1\ngo OQ:1\nenter 1000 | CRN4210\n"
                           "message Calculate a discount\nanswer Y\npress Enter\npress Enter\n"
@@ -112,7 +112,7 @@ TEST_F(dealers, leave_each_part_of_a_line_its_discounts) {
 TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   const std::string steps = home->file("contract.script");
   std::ofstream(steps)
-      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\npass this season\npass Calculate | "
+      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\npass Calculate | "
          "N\nopen KO\n"
          "enter LINDEN\ngo ON\nenter C1\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210\npress F10\n"
          "expect NA empty\nenter LINDEN\ngo ON\nenter C2\nclick Shipping\ngo CS:1\nenter C1\n"
@@ -166,7 +166,7 @@ TEST_F(dealers, send_back_what_a_clerk_has_called_off) {
 TEST_F(dealers, add_seed_beside_a_mix) {
   const std::string steps = home->file("mix.script");
   std::ofstream(steps)
-      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\npass this season\n"
+      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\n"
          "pass Calculate | N\nopen KO\nenter LINDEN\ngo ON\nenter M1\ngo IN:1\nenter PASTMIX\n"
          "go OQ:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\nexpect OQ:1 = 500\n"
          "expect GT = 1,614.00\npress F10\nexpect NA empty\n";
@@ -214,7 +214,7 @@ TEST_F(dealers, have_their_agreed_price_also_for_the_right_variety) {
             '1');
   const std::string steps = home->file("variety.script");
   std::ofstream(steps)
-      << "sign on ANNA secret\npass file anyway | Y\npass this season\npass prohibited\nopen KO\n"
+      << "sign on ANNA secret\npass file anyway | Y\npass prohibited\nopen KO\n"
          "go ON\nenter V1\ngo IN:1\nenter BRM40.B7\ngo IN:2\nenter BRM40.B7\n"
          "expect UP:1 = 3.2500\nexpect UP:2 = 3.8400\nexpect GT = 2,009.00\n";
   ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),

@@ -28,7 +28,7 @@ struct firm_desk : testing::Test {
     occ_put_text2(customer.get(), seed_customer::text::terms, 1, "NET 30");
     EXPECT_TRUE(rcwrtd(db, customer));
     company.close();
-    return company.play("pass this season\npass Calculate a discount | N\n" + steps);
+    return company.play("pass Calculate a discount | N\n" + steps);
   }
 };
 
@@ -73,7 +73,7 @@ TEST_F(firm_desk, has_a_tax_rate_of_three_decimals) {
   EXPECT_TRUE(put_setting(db, "SEEDTAXRATE", "8.125"));
   company.close();
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN4210\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN4210\n"
                    "click Figures\ngo VX:1\nenter Y\nexpect VT:1 = 195.81"),
       "");
 }

@@ -23,7 +23,7 @@ struct paid_orders : testing::Test {
 };
 
 constexpr char order[] =
-    "today 06152027\npass this season\npass Calculate a discount | N\n"
+    "today 06152027\npass Calculate a discount | N\n"
     "open KO\nenter LINDEN | | 10 | CRN4210\nclick Payments\n";
 
 // The first card has its receipt though the second is refused. The rest is paid by check and in cash.
@@ -52,7 +52,7 @@ TEST_F(paid_orders, are_not_filed_without_a_receipt_unasked) {
                          "click Order\ngo OQ:1\nenter 12\npress F10\nexpect NA empty"),
             "");
   // Once, when nothing else speaks against the order.
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\npass Redo as CASH\nopen KO\n"
                          "enter OTTO\ngo OQ:1\nenter 70 | CRN4210.4210-F\nclick Payments\ngo CC4\n"
                          "enter 50.00\npress F10\nmessage credit limit - file anyway\nanswer N\npress F10\n"
                          "message credit limit - file anyway\nanswer Y\n"

@@ -6,7 +6,7 @@ namespace {
 // It was left with the contract's price, 310.00 for 384.00, and none of that was drawn.
 TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
   EXPECT_EQ(
-      company.play("pass below cost\npass this season\npass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\n"
+      company.play("pass below cost\npass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\n"
                    "go OQ:1\nenter 500 | BRM40.B7\ngo UP:1\nenter 3.10\npress F10\nexpect NA empty\n"
                    "enter RUSK | | 100 | BRM40.B7\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
                    "enter 2600X\nmessage Order not found\nanswer\nexpect CS:1 = 26001\nexpect GT = 310.00\n"
@@ -30,7 +30,7 @@ TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_na
                     filed = "press F10\nexpect NA empty\n",
                     typed = "\nmessage No CRN4210 is open\nanswer\nexpect ";
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate | N\nopen KO\n" + contract + "26 | CRN4210\n" + filed +
+      company.play("pass Calculate | N\nopen KO\n" + contract + "26 | CRN4210\n" + filed +
                    contract + "50 | SOY24\n" + filed + contract + "30 | CRN4210\n" + filed +
                    "enter LINDEN | | 26 | CRN4210\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
                    "enter 26002" +
@@ -48,7 +48,7 @@ TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_na
 // All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
 TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
   const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Abandon | Y\nopen KO\nenter RUSK\ngo FL\n"
+  EXPECT_EQ(company.play("pass Prebuy\npass Abandon | Y\nopen KO\nenter RUSK\ngo FL\n"
                          "enter 3\ngo OQ:1\nenter 500 | BRM40\npress F10\nexpect NA empty\nenter RUSK\n"
                          "go OQ:1\nenter 100\n" +
                          from_contract +
@@ -67,7 +67,7 @@ TEST_F(seed_desk, asks_before_it_takes_a_contract_that_cannot_be_meant) {
   const auto contract_of = [&](const std::string& customer) {
     return "enter " + customer + "\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210\n" + filed;
   };
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\nopen KO\n" +
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate | N\nopen KO\n" +
                          contract_of("LINDEN") + contract_of("RUSK") + contract_of("LINDEN") +
                          "go ON\nenter 26003\npress F8\nmessage or delete\nanswer V\nexpect NA empty\n"
                          "enter LINDEN\ngo OQ:1\nenter 20 | CRN4210\n" +
@@ -83,7 +83,7 @@ TEST_F(seed_desk, takes_the_currency_of_the_right_contract) {
       "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
       "enter LINDEN\n";
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
+                "pass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n" +
                 contract + contract + contract +
                 "click Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\ngo CS:1\nenter 26002\n"
                 "expect FX empty\ngo CS:2\nenter 26003\ngo CS:2\nenter 26001\nexpect FX empty\n"
@@ -100,7 +100,7 @@ TEST_F(seed_desk, leaves_a_wrong_contracts_currency_when_other_lines_stay) {
                         "expect FX = CAD\nexpect UP:2 = 74.0000\n",
                     contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ";
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate | N\npass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo NA\n" +
+                "pass Calculate | N\npass Abandon | Y\nopen KO\ngo FX\nenter CAD\ngo NA\n" +
                 contract + "CRN4210\npress F10\nexpect NA empty\n" + contract +
                 "SOY24\npress F10\nexpect NA empty\n" + both +
                 "go CS:1\npress Home Shift+End Delete Enter\nexpect FX empty\nexpect UP:2 = 55.5000\n"
@@ -143,7 +143,7 @@ TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_correc
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
                     corrected = "click Shipping\ngo CS:1\nenter ";
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
+                "pass Calculate a discount | N\nopen KO\n" + contract +
                 "100 | SOY24\npress F10\nexpect NA empty\n" + contract +
                 "80 | SOY24\npress F10\nexpect NA empty\nenter LINDEN\ngo FL\nenter 3\n" + corrected +
                 "26001\n" + corrected + "26002\nexpect OQ:1 = 80\ngo OQ:1\nenter 30\n" + corrected +
@@ -159,7 +159,7 @@ TEST_F(seed_desk, takes_all_of_the_right_contract_and_keeps_the_price_that_was_t
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
                     filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
+      company.play("pass Calculate a discount | N\nopen KO\n" + contract +
                    "50 | ALF301 | 30 | SOY24\n" + filed + contract + "20 | ALF301 | 40 | CLV12.C3\n" + filed +
                    "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UP:1\n"
                    "press End Shift+Home\nenter 10\nclick Shipping\ngo CS:1\npress End Shift+Home\n"
@@ -175,7 +175,7 @@ TEST_F(seed_desk, takes_the_right_quotation_once_however_many_lines_were_of_a_wr
                     correct = "\npress End Shift+Home\nenter Q402\n";
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate a discount | N\npass stay as they are\nopen QUOTE\n" + quoted +
+          "pass Calculate a discount | N\npass stay as they are\nopen QUOTE\n" + quoted +
           "30 | CRN4210 | 100 | ALF301\n" + filed + quoted + "20 | CRN4210 | 10 | SOY24\n" + filed +
           "press F9\nopen KO\nenter OTTO\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\n"
           "go UP:2\npress End Shift+Home\nenter 3.20\nclick Shipping\ngo CS:1" +
@@ -188,7 +188,7 @@ TEST_F(seed_desk, takes_the_right_quotation_once_however_many_lines_were_of_a_wr
 TEST_F(seed_desk, puts_an_order_under_a_contract_that_has_been_shipped_in_part) {
   const std::string ordered = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
                     filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + ordered +
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\n" + ordered +
                          "100 | SOY24\n" + filed + ordered + "10 | SOY24.24-01\n" + filed +
                          "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
                          "click Sale\ngo QS:1\nenter 4\n" +
@@ -213,7 +213,7 @@ TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_correct
 // An empty line stands between the corn and the soybeans.
 TEST_F(seed_desk, closes_a_contract_that_has_nothing_open_any_more) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
+      company.play("pass Calculate a discount | N\npass altered this record | Y\n"
                    "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210\ngo OQ:3\n"
                    "enter 10 | SOY24\npress F10\nexpect NA empty\ngo ON\nenter 26001\nclick Shipping\n"
                    "go QO:1\nenter 0\ngo QO:3\nenter 0\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
@@ -224,7 +224,7 @@ TEST_F(seed_desk, closes_a_contract_that_has_nothing_open_any_more) {
 // The soybeans aren't wanted any more, and the corn is delivered. Then they are wanted after all.
 TEST_F(seed_desk, closes_a_contract_whose_last_line_was_closed) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
+      company.play("pass Calculate a discount | N\npass altered this record | Y\n"
                    "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\n"
                    "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\npress F9\n"
                    "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
@@ -240,7 +240,7 @@ TEST_F(seed_desk, leaves_the_rest_of_a_closed_line_to_its_contract) {
                     filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate a discount | N\npass altered this record | Y\nopen KO\nenter "
+          "pass Calculate a discount | N\npass altered this record | Y\nopen KO\nenter "
           "LINDEN\n"
           "go FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210.4210-F\n" +
           filed + "enter LINDEN\ngo FL\nenter 7\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 40\n" +
@@ -258,7 +258,7 @@ TEST_F(seed_desk, leaves_the_rest_of_a_closed_line_to_its_contract) {
 // 700 pounds are 13.825 bags, however they were ordered.
 TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
                    "go OQ:1\nenter 500 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\n"
                    "go FL\nenter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UM:1\nenter L\n"
                    "go OQ:1\nenter 300.5\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
@@ -271,7 +271,7 @@ TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
 // A contract for 100 flats and 50 rounds. 30 of any and 20 rounds were typed.
 TEST_F(seed_desk, takes_no_more_from_a_contract_than_was_typed) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
                    "go OQ:1\nenter 100 | CRN4210.4210-F | 50 | CRN4210.4210-R\npress F10\nexpect NA empty\n"
                    "enter LINDEN | | 30 | CRN4210 | 20 | CRN4210.4210-R\nclick Shipping\ngo CS:2\n"
                    "enter 26001\ngo CS:1\nenter 26001\nexpect OQ:1 = 30\nexpect OQ:2 = 20\n"
@@ -285,7 +285,7 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
   const std::string tied = "click Shipping\ngo CC:1\nenter SC-101\nclick Order\nexpect TE = NET 60\n",
                     untied = "click Shipping\nexpect CC:1 empty\nclick Order\n";
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen KO\n"
                    "enter RUSK | | 10 | CRN4210\n" +
                    tied +
                    "expect UP:1 = 248.0000\nclick Shipping\ngo CC:1\npress Home Shift+End Delete Enter\n"
@@ -304,7 +304,7 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
 // Only what a wrong variety or customer has cost the line comes back with the right one.
 TEST_F(seed_desk, leaves_a_corrected_order_under_its_sales_contract_unless_that_was_taken_off) {
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\n"
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen KO\n"
                    "enter RUSK | | 10 | CRN4210\nclick Shipping\ngo CC:1\nenter SC-101\npress F10\n"
                    "expect NA empty\ngo ON\nenter 26001\ngo IN:1\nenter CRN5518\nclick Shipping\n"
                    "expect CC:1 empty\nclick Order\ngo IN:1\nenter CRN4210\nexpect GT = 2,480.00\n"
@@ -316,7 +316,7 @@ TEST_F(seed_desk, leaves_a_corrected_order_under_its_sales_contract_unless_that_
 // 5 % off 268.00 are 13.40, and off the 248.00 of a sales contract 12.40.
 TEST_F(seed_desk, takes_a_share_off_the_price_of_a_sales_contract) {
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 10 | CRN4210\n"
+      company.play("pass Prebuy\nopen KO\nenter RUSK | | 10 | CRN4210\n"
                    "message Calculate a discount\nanswer Y\npress Enter Escape\nclick Shipping\ngo CC:1\n"
                    "enter SC-101\nexpect GT = 2,356.00\ngo CC:1\npress Home Shift+End Delete Enter\n"
                    "expect GT = 2,546.00"),
@@ -329,7 +329,7 @@ TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
                     filed = "press Enter\npress F10\nexpect NA empty\n",
                     tied_to = "click Shipping\ngo CS:1\nenter ";
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\n" + contract +
+      company.play("open KO\n" + contract +
                    "100 | SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter\n" + filed +
                    contract + "80 | SOY24\nmessage Calculate a discount\nanswer Y\npress Enter Escape\n" +
                    filed + "enter LINDEN\n" + tied_to + "26001\nexpect GT = 5,256.00\n" + tied_to +
@@ -344,7 +344,7 @@ TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
 TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
   const std::string filed = "press F10\nexpect NA empty\nenter LINDEN";
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | P-WRONG\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN | P-WRONG\n"
                    "go FL\nenter 3\ngo ST\nenter RUSK\ngo OQ:1\nenter 50 | CRN4210\n" +
                    filed + " | P-RIGHT\ngo FL\nenter 3\ngo OQ:1\nenter 70 | SOY24 | 40 | ALF301\n" + filed +
                    "\nclick Shipping\ngo CS:1\nenter 26001\nexpect ST = RUSK\ngo CS:1\nenter 26002\n"
@@ -356,7 +356,7 @@ TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
 // Otto pays tax, and owes for 15 days. Linden pays none, and owes for 30.
 TEST_F(seed_desk, keeps_nothing_of_a_contract_that_is_taken_off_a_new_order) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Order belongs to | Y\nopen KO\n"
+      company.play("pass Calculate a discount | N\npass Order belongs to | Y\nopen KO\n"
                    "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\ngo UP:1\nenter 200\n"
                    "press F10\nexpect NA empty\nenter OTTO | | 10 | CRN4210.4210-F\nclick Shipping\ngo CS:1\n"
                    "enter 26001\nclick Order\nexpect UP:1 = 200.0000\nexpect TX:1 = Y\nexpect TE = NET 30\n"
@@ -371,7 +371,7 @@ TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_on
                     wrong = "click Shipping\ngo CS:1\nenter 26001\n",
                     typed = "click Order\ngo TE\nenter NET 45\ngo CP\nenter PO-7\ngo ST\nenter RUSK\n",
                     stays = "expect TE = NET 45\nexpect CP = PO-7\nexpect ST = RUSK\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Abandon | Y\nopen KO\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\npass Abandon | Y\nopen KO\n"
                          "enter LINDEN\n" +
                          typed + corn + "enter LINDEN\n" + corn + "enter LINDEN\n" + typed + wrong +
                          "go CS:1\npress Home Shift+End Delete Enter\n" + stays + "press F6\nenter LINDEN\n" +
@@ -380,7 +380,7 @@ TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_on
   // A copy says what the original does. A customer who is typed again brings his own terms again.
   const std::string off = "go CS:1\npress Home Shift+End Delete Enter\n";
   EXPECT_EQ(
-      company.play("pass this season\npass Abandon | Y\npass Copy this | Y\npass Calculate | N\nopen KO\n"
+      company.play("pass Abandon | Y\npass Copy this | Y\npass Calculate | N\nopen KO\n"
                    "enter LINDEN\ngo TE\nenter NET 60\ngo OQ:1\nenter 5 | CRN4210\npress F10\n"
                    "expect NA empty\ngo ON\nenter 26003\npress Alt+F10\nexpect ON = 26004\n" +
                    wrong + "expect TE = NET 45\n" + off + "expect TE = NET 60\ngo NA\nenter LINDEN\n" +
@@ -391,7 +391,7 @@ TEST_F(seed_desk, leaves_what_the_clerk_typed_whatever_contract_was_the_wrong_on
 TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_from_the_contract) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+          "pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
           "go OQ:1\nenter 80 | CLV12.C3 | 50 | CRN4210.4210-F\ngo UP:2\nenter 200\npress F10\n"
           "expect NA empty\nenter LINDEN | | 7 | CLV12.C3\nclick Shipping\ngo CS:1\nenter 26001\npress F10\n"
           "expect NA empty\ngo ON\nenter 26002\nclick Order\ngo IN:1\nenter CRN4210.4210-F\n"
@@ -403,7 +403,7 @@ TEST_F(seed_desk, sells_the_right_variety_as_agreed_where_a_wrong_one_was_taken_
 // Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
-  const std::string contract = "pass this season\npass Calculate a discount | N\nopen KO\nenter ",
+  const std::string contract = "pass Calculate a discount | N\nopen KO\nenter ",
                     draws = "press F10\nexpect NA empty\nenter ",
                     all = "click Shipping\ngo CS:1\nenter 26001\npress F10\nexpect NA empty\n";
   EXPECT_EQ(company.play(contract + "OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210.4210-F\n" + draws +
@@ -421,7 +421,7 @@ TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
 // 40 bags of a contract are 9,640.00 of the 15,000.00 that Otto may owe, and 30 others 7,230.00.
 TEST_F(seed_desk, asks_when_more_is_bought_than_a_contract_has) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
+      company.play("pass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
                    "go FL\nenter 3\ngo OQ:1\nenter 40 | CRN4210\npress F10\nexpect NA empty\nenter OTTO\n"
                    "click Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 30 | CRN4210.4210-F\npress F10\n"
                    "message credit limit - file anyway\nanswer N"),
@@ -435,7 +435,7 @@ TEST_F(seed_desk, leaves_an_order_to_whom_its_quotation_names) {
                     comments = "expect CO:1 = &Call first\nexpect CO:2 ";
   EXPECT_EQ(
       company.play(
-          "pass Prebuy\npass this season\npass ORGANIC\npass belongs | Y\npass Calculate | N\nopen QUOTE\ngo "
+          "pass Prebuy\npass ORGANIC\npass belongs | Y\npass Calculate | N\nopen QUOTE\ngo "
           "NA\nenter RUSK\n"
           "go SA\nenter WALT\nclick Details\ngo OB\nenter Jim\ngo CO:1\nenter Gate 2\nclick Order\n" +
           corn + "go NA\nenter RUSK\n" + corn +
@@ -453,7 +453,7 @@ TEST_F(seed_desk, leaves_an_order_to_whom_its_quotation_names) {
 TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Prebuy\npass Calculate a discount | N\npass carried forward\n"
+          "pass Prebuy\npass Calculate a discount | N\npass carried forward\n"
           "today 03012027\nopen SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo DATE\n"
           "enter 01152027\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo "
           "PRICE\nenter 62\n"
@@ -474,7 +474,7 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
 TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named) {
   EXPECT_EQ(
       company.play(
-          "pass Calculate a discount | N\npass this season\nopen KO\ngo ON\nenter 8001\ngo NA\nenter OTTO\n"
+          "pass Calculate a discount | N\nopen KO\ngo ON\nenter 8001\ngo NA\nenter OTTO\n"
           "go FL\nenter 3\ngo OQ:1\nenter 45 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\npress F10\n"
           "expect NA empty\ngo NA\nenter OTTO\nclick Shipping\ngo CS:1\nenter 8001\nclick Order\ngo IN:1\n"
           "enter CRN4210.4210-F\nclick Fees\nexpect ZO:1 = VALLEY\n"),
@@ -482,7 +482,7 @@ TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named)
 }
 
 TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\npass carried forward\n"
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate | N\npass carried forward\n"
                          "open AR\nenter RUSK\nclick Account\ngo DISCOUNT\nenter 5\npress F10\n"
                          "expect CODE empty\npress F9\n"
                          "open SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo VARIETY\n"
@@ -501,7 +501,7 @@ TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
 
 TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
                    "enter LINDEN\ngo OQ:1\nenter 3 | CRN4210\npress F10\nexpect NA empty\npress F9\n"
                    "open KO\nenter RUSK\ngo OQ:1\nenter 5 | CRN4210\npress F10\nexpect NA empty\n"
                    "press F9\nopen QUOTE\npress F3\nexpect NA = LINDEN\npress F3\nmessage At end of file\n"

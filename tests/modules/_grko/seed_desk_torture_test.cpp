@@ -61,7 +61,7 @@ struct busy_desk {
   }
   std::string deeds(std::size_t station, const std::vector<mlDMA>& orders) {
     std::string steps =
-        "pass this season\npass Calculate a discount | N\npass Abandon | Y\npass Try editing later\npass has "
+        "pass Calculate a discount | N\npass Abandon | Y\npass Try editing later\npass has "
         "been used\n"
         "pass has not been filed\npass Nothing was changed\npass greater than contract\npass still has "
         "quantities\n"
@@ -95,7 +95,7 @@ struct busy_desk {
 TEST(seed_desk, gives_from_a_contract_what_standing_orders_have_taken) {
   busy_desk desk;
   ASSERT_EQ(desk.company.play(
-                "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                "pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
                 "go OQ\nenter 400 | CRN4210\npress F10\nexpect @ = Add:"),
             "");
   for (int round = from_environment("TEST_ROUNDS", 3); round; --round) {

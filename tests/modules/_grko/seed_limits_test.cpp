@@ -17,7 +17,7 @@ TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
 // Otto may owe 15,000.00. A bag of corn is 241.00.
 TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
+      company.play("pass Calculate a discount | N\npass Redo as CASH\nopen KO\nenter OTTO\n"
                    "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
                    "go OQ:1\nenter 70\npress F10\nmessage credit limit - file anyway\nanswer Y\n"
                    "expect NA empty\ngo ON\nenter 26001\ngo OQ:1\nenter 69\npress F10\nexpect NA empty\n"
@@ -28,7 +28,7 @@ TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
 
 // He wanted 300 bags of soybeans, too, for 16,650.00.
 TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter OTTO\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter OTTO\ngo OQ:1\n"
                          "enter 10 | CRN4210.4210-F | 300 | SOY24.24-01\nmessage Redo as CASH\nanswer\n"
                          "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
                          "go OQ:1\nenter 11\npress F10\nexpect NA empty\n"),
@@ -39,7 +39,7 @@ TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
 // the corn after all.
 TEST_F(seed_desk, calls_off_what_belongs_to_a_line) {
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | CRN4210.4210-F\n"
+      company.play("open KO\nenter LINDEN\ngo OQ:1\nenter 100 | CRN4210.4210-F\n"
                    "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo IN:5\n"
                    "enter PASTMIX\ngo OQ:6\nenter 200 | CLV12.C3\ngo OQ:8\nenter 50 | ALF301.A26\n"
                    "click Shipping\ngo LC:1\nenter C\ngo LC:5\nenter C\npress F10\nexpect NA empty\n"
@@ -52,7 +52,7 @@ TEST_F(seed_desk, calls_off_what_belongs_to_a_line) {
 
 // Linden may buy 90 bags, and gets 60 others in place of these.
 TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 60 | CRN5518.5518-F\nclick Shipping\ngo LC:1\nenter C\ngo OQ:2\n"
                          "enter 60 | CRN5518\ngo OQ:2\nenter 91\nmessage will exceed allocation\nanswer\n"),
             "");
@@ -61,7 +61,7 @@ TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
 // 60 of Linden's 90 bags, which nobody has taken yet, are sold to him by two clerks at once.
 TEST_F(seed_desk, asks_before_two_clerks_have_sold_more_than_an_allocation) {
   const std::string sold = "open KO\nenter LINDEN\ngo OQ:1\nenter 60 | CRN5518\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\n" + sold + sold +
+  EXPECT_EQ(company.play("pass Calculate a discount | N\n" + sold + sold +
                          "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
                          "file anyway\nanswer N\n"
                          "go OQ:1\nenter 30\n" +
@@ -77,7 +77,7 @@ TEST_F(seed_desk, asks_about_each_allocated_variety_that_two_clerks_have_sold) {
   const std::string sold =
       "open KO\nenter LINDEN\ngo OQ:1\nenter 5 | SOY24\nenter 60 | CRN5518\n"
       "go OQ:1\nenter 6\ngo OQ:3\nenter 5 | CRN4210\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen INVENTORY\n" +
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen INVENTORY\n" +
                          allocated("SOY24") + allocated("CRN4210") + "press F9\n" + sold + sold +
                          "press F10\nexpect NA empty\npress F9\npress F10\nmessage will exceed allocation - "
                          "file anyway\nanswer N\n"),
@@ -88,7 +88,7 @@ TEST_F(seed_desk, asks_about_each_allocated_variety_that_two_clerks_have_sold) {
 TEST_F(seed_desk, asks_about_an_allocation_only_where_something_is_sold) {
   const std::string sold = "go NA\nenter LINDEN\ngo OQ:1\nenter ";
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass will exceed allocation\nopen KO\n" +
+      company.play("pass Calculate a discount | N\npass will exceed allocation\nopen KO\n" +
                    sold + "40 | CRN5518\npress F10\nexpect NA empty\n" + sold +
                    "60 | CRN5518\npress F10\nexpect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\n"
                    "click Details\ngo OB\nenter Joe\npress F10\nexpect NA empty\n"),
@@ -124,7 +124,7 @@ TEST_F(seed_desk, counts_no_rest_of_a_closed_order_towards_a_season) {
 
 // 50 pounds of corn are one bag. Rusk may have 45.
 TEST_F(seed_desk, tells_of_an_allocation_when_the_unit_makes_it_more) {
-  EXPECT_EQ(company.play("pass Prebuy\npass this season\npass Calculate | N\nopen KO\nenter RUSK\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate | N\nopen KO\nenter RUSK\ngo OQ:1\n"
                          "enter 50\ngo UM:1\nenter L\ngo IN:1\nenter CRN5518.5518-F\nexpect AM:1 = 285.73\n"
                          "go UM:1\nenter U\nmessage exceed allocation\nanswer"),
             "");
@@ -134,7 +134,7 @@ TEST_F(seed_desk, tells_of_an_allocation_when_the_unit_makes_it_more) {
 TEST_F(seed_desk, counts_an_allocation_for_everybody_as_the_variety_is_counted) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass ORGANIC\npass Calculate a discount | N\npass exceeds credit\nopen KO\n"
+          "pass ORGANIC\npass Calculate a discount | N\npass exceeds credit\nopen KO\n"
           "enter PINE | | 60 | CRN5518\ngo OQ:1\nenter 61\nmessage will exceed allocation\nanswer"),
       "");
 }

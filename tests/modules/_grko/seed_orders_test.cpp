@@ -17,7 +17,7 @@ TEST_F(seed_desk, sees_a_variety_through_its_season) {
 
 // ALF301-B is ALF301 under a store's own name.
 TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301-B\n"
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 100 | ALF301-B\n"
                          "press F10\nexpect NA empty\npress F9\n"
                          "open INVENTORY\ngo CODE\nenter ALF301\nexpect CM = 100.0000\n"),
             "");
@@ -25,7 +25,7 @@ TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
 
 // Lines that stand keep their price; the next ones go by the new code, or the customer's.
 TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
                          "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
                          "expect UP:1 = 241.0000\nclick Details\ngo PC\npress Backspace Enter\nclick Order\n"
                          "go OQ:2\nenter 5 | CRN4210.4210-R\nexpect UP:2 = 268.0000\nexpect UP:1 = 241.0000"),
@@ -83,7 +83,7 @@ TEST_F(seed_desk, keeps_the_terms_that_were_typed_before_the_customer) {
 TEST_F(seed_desk, leaves_open_what_was_typed_when_the_order_is_corrected) {
   const std::string filed = "press F10\nexpect NA empty\n", open = "click Shipping\ngo QO:1\nenter ";
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+      company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                    "enter 8 | CRN4210.4210-F\n" +
                    open + "4\ngo QO:1\npress Ctrl+A Del Enter\nexpect QO:1 = 8\n" + open + "0\n" + filed +
                    "go ON\nenter 26001\n" + open + "8\nclick Order\ngo OQ:1\nenter 9\nexpect QO:1 = 9\n"),
@@ -94,7 +94,7 @@ TEST_F(seed_desk, leaves_open_what_was_typed_when_the_order_is_corrected) {
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN5518.5518-F\n"
+          "pass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN5518.5518-F\n"
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
           "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
           "expect NV:1 = 1001\nexpect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
@@ -110,7 +110,7 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
 // Four bags of ten were delivered; the rest is ordered by the pound, and goes back into the contract.
 TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+                "pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
                 "go OQ:1\nenter 100 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN | P1\ngo FL\n"
                 "enter 3\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\n"
@@ -124,7 +124,7 @@ TEST_F(seed_desk, gives_back_what_an_order_took_by_another_unit) {
 // 20 bags of soybeans that somebody had ordered from the contract are no bromegrass.
 TEST_F(seed_desk, gives_nothing_back_to_a_line_that_came_later) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
                    "go OQ:1\nenter 100 | CRN4210.4210-F | 50 | SOY24.24-01\npress F10\nexpect NA empty\n"
                    "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 20\npress F10\n"
                    "expect NA empty\ngo ON\nenter 26001\nclick Order\ngo OQ:2\npress Ctrl+Delete\ngo OQ:2\n"
@@ -142,13 +142,13 @@ TEST_F(seed_desk, gives_back_as_many_bags_when_another_seed_was_typed_over_their
       open = "go ON\nenter 26001\nexpect QO:1 = 50\n";
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
+          "pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\n"
           "go OQ:1\nenter 50 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN\n"
           "click Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 5\npress F10\nexpect NA empty\npress F9\n" +
           retyped + "go ON\nenter 26002\n" + voided + open),
       "");
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen NV\nenter LINDEN\nclick Shipping\n"
+                "pass Calculate a discount | N\nopen NV\nenter LINDEN\nclick Shipping\n"
                 "go KO:1\nenter 26001\nclick Sale\ngo QS:1\nenter 5\npress F10\nexpect NA empty\npress F9\n"
                 "open KO\ngo ON\nenter 26001\ngo IN:1\nenter CRN4210\nexpect QO:1 = 45\npress F10\n"
                 "expect NA empty\npress F9\nopen NV\ngo NV\nenter 1001\n" +
@@ -160,7 +160,7 @@ TEST_F(seed_desk, gives_back_as_many_bags_when_another_seed_was_typed_over_their
 TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_was_put_right) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Customer has Prebuy\npass greater than\nopen KO\nenter LINDEN\n"
+          "pass Customer has Prebuy\npass greater than\nopen KO\nenter LINDEN\n"
           "go FL\nenter 3\ngo OQ:1\nenter 47 | INOC4\npress F10\nexpect NA empty\npress F9\n"
           "open NV\nclick Shipping\ngo KO:1\nenter 26001\ngo IN:1\npress End Shift+Home\n"
           "enter BIGBLUE.N1\ngo QS:1\nenter 10\npress F10\nexpect NA empty\npress F9\nopen KO\n"
@@ -175,7 +175,7 @@ TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_
 // price.
 TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
+      company.play("pass Prebuy\nopen KO\nenter RUSK | | 40 | CRN4210.4210-F\n"
                    "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect GT = 9,980.32\n"
                    "click Shipping\ngo QO:1\nenter 30\nexpect QO:3 = 30\nexpect GT = 7,485.24\n"
                    "click Labels\ngo PRO:1\nenter 5\nexpect QO:3 = 45\nexpect GT = 11,227.86\n"
@@ -186,7 +186,7 @@ TEST_F(seed_desk, takes_discounts_off_whatever_is_changed_about_a_line) {
 // 40 bags for 241.00, less 12.05 and 4.5790: then they are 20, and then none.
 TEST_F(seed_desk, keeps_discounts_with_their_seed_when_words_stand_between_them) {
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\nenter LINDEN | | 40 | CRN4210.4210-F\n"
+      company.play("open KO\nenter LINDEN | | 40 | CRN4210.4210-F\n"
                    "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo OQ:2\npress Ctrl+B\n"
                    "go DE:2\nenter Ship by rail\ngo OQ:1\nenter 20\nexpect GT = 4,487.42\n"
                    "go OQ:1\npress Ctrl+Delete\nexpect GT = 0.00\nexpect DE:1 = Ship by rail"),
@@ -196,7 +196,7 @@ TEST_F(seed_desk, keeps_discounts_with_their_seed_when_words_stand_between_them)
 // 400 thousand seeds were ordered, and 80 delivered, one bag. The order was for 400 bags.
 TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\npass exceeds credit\nopen KO\nenter RUSK\ngo FL\n"
+      company.play("pass Prebuy\npass exceeds credit\nopen KO\nenter RUSK\ngo FL\n"
                    "enter 3\ngo OQ:1\nenter 400\ngo UM:1\nenter M | CRN4210.4210-F\n"
                    "message Calculate a discount\nanswer Y\npress Enter\npress Enter\nexpect UP:3 = -0.0637\n"
                    "press F10\nexpect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\n"
@@ -230,7 +230,7 @@ TEST_F(seed_desk, leaves_open_of_a_mix_what_is_open_of_its_components) {
 
 // The order has corn. On a stored line the clover stays.
 TEST_F(seed_desk, tells_that_an_order_has_another_variety) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210\npress F10\nexpect NA empty\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CLV12\npress F10\nexpect NA empty\ngo ON\nenter 26002\n"
                          "click Shipping\ngo CS:1\nenter 26001\nmessage No CLV12 is open on this order\n"
@@ -241,7 +241,7 @@ TEST_F(seed_desk, tells_that_an_order_has_another_variety) {
 TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n"
+          "pass Calculate | N\nopen KO\ngo FX\nenter CAD\ngo NA\nenter LINDEN\n"
           "go FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\n"
           "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect FX = CAD\npress F10\nexpect NA empty\n"
           "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nmessage Nothing is open\nanswer\n"
@@ -252,7 +252,7 @@ TEST_F(seed_desk, leaves_the_currency_of_an_order_that_has_nothing_to_give) {
 // In bulk, 8 pounds of pure live seed and 1 on top come to 0.0001 less than 9.
 TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) {
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo IN:1\nenter "
+                "pass Calculate | N\nopen KO\nenter LINDEN\ngo IN:1\nenter "
                 "ALF301.A26\nclick Seed\ngo PL:1\n"
                 "click Order\ngo OQ:1\nenter 8\nclick Labels\ngo PRO:1\nenter 1\npress F10\nexpect NA empty\n"
                 "go ON\nenter 26001\nclick Order\ngo IN:1\nenter SOY24.24-01\nclick Shipping\n"
@@ -307,7 +307,7 @@ TEST_F(seed_desk, sells_no_more_of_a_mix_than_goes_into_it) {
 // Ten pounds for 35.80, and 50.00 that are for nothing in particular.
 TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\ngo AM:2\nenter 50.00\n"
+      company.play("open KO\nenter LINDEN | | 10 | BRM40.B7\ngo AM:2\nenter 50.00\n"
                    "expect GT = 85.80\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
                    "click Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect GT = 85.80\n"
                    "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\n"
@@ -330,7 +330,7 @@ TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
 // 8 bags were delivered before the rest was closed. They were 9 of the other lot.
 TEST_F(seed_desk, has_given_what_was_delivered_before_its_line_was_closed) {
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 7\n"
+                "pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 7\n"
                 "go OQ:1\nenter 40 | CRN4210\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
                 "click Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\ngo QO:1\n"
                 "enter 8\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
@@ -348,7 +348,7 @@ TEST_F(seed_desk, asks_whether_a_corrected_customer_gets_what_another_has_ordere
   const std::string asked =
       "go NA\nenter RUSK\npress F10\nmessage Order belongs to Linden Valley Co-op. Process anyway\nanswer ";
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
                    "go FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210\npress F10\nexpect NA empty\nenter LINDEN\n"
                    "click Shipping\ngo CS:1\nenter 26001\nclick Order\n" +
                    asked +
@@ -361,7 +361,7 @@ TEST_F(seed_desk, asks_whether_a_corrected_customer_gets_what_another_has_ordere
 TEST_F(seed_desk, asks_for_no_discount_that_stands_already) {
   const std::string filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | CRN5518\n"
+      company.play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | CRN5518\n"
                    "message Calculate a discount\nanswer Y\n" +
                    filed +
                    "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
@@ -374,7 +374,7 @@ TEST_F(seed_desk, asks_for_no_discount_that_stands_already) {
 TEST_F(seed_desk, tells_of_weeds_when_seed_goes_to_another_state_after_all) {
   for (const std::string document : {"KO", "NV"})
     EXPECT_EQ(
-        company.play("pass this season\npass Purchase Order\npass Delivery Ticket\nopen " + document +
+        company.play("pass Purchase Order\npass Delivery Ticket\nopen " + document +
                      "\nenter LINDEN\ngo IN:1\nenter BRM40.B7\ngo NA\nenter OTTO\ngo NA\nenter SANDHILL\n"
                      "message prohibited in\nanswer\ngo ST\nenter RUSK-E\ngo ST\nenter SANDHILL-K\n"
                      "message prohibited in\nanswer"),
@@ -383,7 +383,7 @@ TEST_F(seed_desk, tells_of_weeds_when_seed_goes_to_another_state_after_all) {
 
 // Linden's agreement is another one.
 TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_lines) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
                          "CRN4210 | 5 | CRN4210\n"
                          "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nexpect EU:2 = RUSK\nclick Fees\n"
                          "expect ZO:1 = PLAINS\nexpect ZO:2 = PLAINS\n"
@@ -395,7 +395,7 @@ TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_line
 // The second line is needless, and so is what it has told the third: that is for Rusk, like the first.
 TEST_F(seed_desk, forgets_who_sows_the_seed_with_the_line_that_named_him) {
   for (const std::string document : {"KO\nenter LINDEN\ngo OQ:1", "NV\nenter LINDEN\ngo QO:1"})
-    EXPECT_EQ(company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen " + document +
+    EXPECT_EQ(company.play("pass Prebuy\npass Calculate a discount | N\nopen " + document +
                            "\nenter 10 | CRN4210.4210-F | 5 | CRN4210.4210-F | 7 | CRN4210.4210-F\n"
                            "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nenter LINDEN\ngo EU:3\n"
                            "expect EU:3 = LINDEN\nclick Fees\nexpect ZO:3 = VALLEY\ngo IN:2\n"
@@ -405,7 +405,7 @@ TEST_F(seed_desk, forgets_who_sows_the_seed_with_the_line_that_named_him) {
 
 TEST_F(seed_desk, asks_nothing_after_a_look_into_the_open_orders) {
   const std::string looked = "\ntype *\npress Esc F9\nexpect menu\n", filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\n"
                          "open KO\nenter LINDEN | | 10 | SOY24\n" +
                          filed + "enter LINDEN | | 5 | SOY24\n" + filed +
                          "go ON\nenter 26002\nexpect OQ:1 = 5\nclick Shipping\ngo CS:1" + looked +
@@ -418,7 +418,7 @@ TEST_F(seed_desk, asks_nothing_after_a_look_into_the_open_orders) {
 TEST_F(seed_desk, takes_the_lines_that_were_marked_in_the_list_or_all) {
   const std::string listed = "click Shipping\ngo KO:1\ntype *\n";
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7 | 20 | CLV12.C3\npress F10\n"
+      company.play("open KO\nenter LINDEN | | 10 | BRM40.B7 | 20 | CLV12.C3\npress F10\n"
                    "expect NA empty\npress F9\nopen NV\nenter LINDEN\n" +
                    listed + "press Enter\nexpect IN:2 = CLV12.C3\npress F6\nenter LINDEN\n" + listed +
                    "press Down Space Enter\nexpect IN:1 = CLV12.C3\nexpect IN:2 empty\n"),
@@ -468,7 +468,7 @@ TEST_F(seed_desk, keeps_nothing_of_a_place_that_was_the_wrong_one) {
 // Costs were sorted as texts, 116.50 before 2.05. Without its "C" a closed line commits seed.
 TEST_F(seed_desk, sorts_figures_by_size_and_refuses_no_more_than_the_wrong_code) {
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate | N\npass Re-sort | Y\nopen KO\nenter LINDEN | | 1 | "
+      company.play("pass Calculate | N\npass Re-sort | Y\nopen KO\nenter LINDEN | | 1 | "
                    "CRN4210.4210-F\ngo OQ:2\nenter 1 | CLV12.C3\nclick Figures\nclick Cost\n"
                    "expect IN:1 = CLV12.C3\nclick Shipping\ngo LC:1\nenter C,+\nmessage combine symbol\n"
                    "answer\nexpect LC:1 = C"),
@@ -503,7 +503,7 @@ TEST_F(seed_desk, ships_from_where_was_typed_when_another_variety_was_meant) {
 
 TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
-                "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
+                "pass Prebuy\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo TE\n"
                 "enter NET 10\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\n"
                 "enter 26001\nexpect @ = Select:\ngo NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"
                 "go NA\nenter OTTO\nexpect TE = NET 10\nexpect SA = WALT\n"
@@ -529,7 +529,7 @@ TEST_F(seed_desk, charges_the_rest_of_a_mix_by_what_is_left_of_its_parts) {
 // Otto gets 5 % off, but not off what a contract says: 30 bags for 55.50 and 5.5 % tax.
 TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
   EXPECT_EQ(company.play(
-                "pass this season\npass Calculate a discount | N\nopen AR\nenter OTTO\nclick Account\n"
+                "pass Calculate a discount | N\nopen AR\nenter OTTO\nclick Account\n"
                 "go DISCOUNT\nenter 5.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter OTTO\n"
                 "go FL\nenter 3\ngo OQ:1\nenter 100 | SOY24\nclick Fees\ngo DI:1\n"
                 "press Ctrl+A\nenter 0\npress F10\nexpect NA empty\nenter OTTO\nclick Shipping\n"
@@ -546,12 +546,12 @@ TEST_F(seed_desk, bills_nothing_for_a_variety_that_was_refused) {
 }
 
 TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 1000 | ALF301.A26\ngo UM:1\nenter M\n"
                          "expect UP:1 = 0.0166\ngo UM:1\nenter K\nexpect UP:1 = 7.6721\ngo UM:1\nenter L\n"
                          "expect UP:1 = 3.4800\n"),
             "");
   EXPECT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | SOY24\n"
+      company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | SOY24\n"
                    "go UM:1\nenter L\nexpect UP:1 = 1.0704\ngo CP\ngo UM:1\n"
                    "press Home Shift+End Delete Enter\nexpect UM:1 = U\nexpect UP:1 = 55.5000\n"),
       "");
@@ -581,7 +581,7 @@ TEST_F(seed_desk, has_each_line_of_a_customers_comments_once) {
 TEST_F(seed_desk, sells_for_the_same_worth_in_another_currency) {
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Prebuy\nopen KO\nenter RUSK | | 30 | SOY24.24-01\n"
+          "pass Prebuy\nopen KO\nenter RUSK | | 30 | SOY24.24-01\n"
           "message Calculate a discount\nanswer N\npress F10\nexpect NA empty\nenter RUSK\ngo FX\n"
           "enter CAD\nclick Shipping\ngo CS:1\nenter 26001\nexpect GT = 2,480.00\nclick Order\ngo IN:1\n"
           "enter SOY24\nmessage Calculate a discount\nanswer Y\npress Down Enter Escape\n"
@@ -641,7 +641,7 @@ TEST_F(seed_desk, sells_at_the_right_customers_price_where_seed_and_customer_wer
 
 // The quotation was for RUSK, whose sales go to 4020.
 TEST_F(seed_desk, posts_an_order_to_the_account_of_the_customer_who_is_corrected) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
                          "enter RUSK | | 5 | ALF301.A26\npress F10\nexpect NA empty\npress F9\nopen KO\n"
                          "click Shipping\ngo CS:1\nenter Q401\nclick Order\nexpect LG:1 = 4020\n"
                          "go NA\nenter OTTO\nexpect LG:1 = 4030\ngo NA\nenter RUSK\nexpect LG:1 = 4020\n"),
@@ -653,7 +653,7 @@ TEST_F(seed_desk, puts_the_account_right_on_the_lines_that_have_followed_a_wrong
   const std::string right =
                         "go LG:1\npress End Shift+Home\nenter 4020\nexpect LG:2 = 4020\nexpect LG:3 = 4030\n",
                     filed = "press F10\nexpect NA empty\n";
-  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210\ngo LG:1\nenter 4040\ngo OQ:2\nenter 10 | BRM40 | 10 | INOC4\n"
                          "expect LG:2 = 4040\n" +
                          filed + "go ON\nenter 26001\n" + right + filed),
@@ -661,7 +661,7 @@ TEST_F(seed_desk, puts_the_account_right_on_the_lines_that_have_followed_a_wrong
 }
 
 TEST_F(seed_desk, takes_no_account_typed_on_a_line_below_when_a_variety_is_put_right) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | BRM40 | 10 | CRN4210\ngo LG:2\nenter 4040\ngo IN:1\n"
                          "press End Shift+Home\nenter CLV12.C3\nexpect LG:1 = 4020\ngo OQ:3\n"
                          "enter 10 | BRM40\nexpect LG:3 = 4040\n"),
@@ -672,7 +672,7 @@ TEST_F(seed_desk, finds_orders_by_the_tests_of_their_seed_and_its_packages) {
   const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\n" +
+          "pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\n" +
           filed + "enter LINDEN\ngo OQ:1\nenter 10 | SOY24.24-01\n" + filed +
           "click Seed\ngo SC:1\ntype 2650\n" + next + "press F6\nclick Seed\ngo TD:1\ntype 11142025\n" +
           next + "press F6\nclick Order\ngo PA:1\ntype 140M BAG\n" + next),
@@ -683,7 +683,7 @@ TEST_F(seed_desk, finds_orders_by_their_crop_year_however_that_is_typed) {
   const auto find = [](const std::string& year) {
     return "click Details\ngo YE\ntype " + year + "\npress F4 F3\n";
   };
-  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210\nclick Details\ngo YE\nenter 27\npress F10\nexpect NA empty\n" +
                          find("2027") + "expect ON = 26001\npress F6\n" + find("27") +
                          "expect ON = 26001\npress F6\n" + find("2026") + "message end of file\nanswer\n"),
@@ -691,7 +691,7 @@ TEST_F(seed_desk, finds_orders_by_their_crop_year_however_that_is_typed) {
 }
 
 TEST_F(seed_desk, bills_an_order_with_its_broker_and_its_day_of_delivery) {
-  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\nclick Details\ngo FO\n"
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 10 | BRM40.B7\nclick Details\ngo FO\n"
                          "enter Holdrege\ngo DD\nenter 02152027\ngo BR\nenter OTTO\npress F10\n"
                          "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
                          "enter 26001\nclick Details\nexpect FO = Holdrege\nexpect DD = 02152027\n"
@@ -710,7 +710,7 @@ TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
 
 // Last year's soybeans were called off.
 TEST_F(seed_desk, wants_all_of_an_order_or_line_that_is_copied) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210 | 20 | SOY24\nclick Shipping\ngo LC:2\nenter C\npress F10\n"
                          "expect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\ngo OQ:2\npress Ctrl+G\n"
                          "expect LC:2 = C\nexpect LC:3 empty\npress F6\ngo ON\nenter 26001\n"
@@ -720,7 +720,7 @@ TEST_F(seed_desk, wants_all_of_an_order_or_line_that_is_copied) {
 
 // 15 % and 9.9 % were meant.
 TEST_F(seed_desk, files_no_order_with_a_slip_in_its_discount_or_tax) {
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210\nclick Fees\ngo DI:1\nenter 150\npress F10\n"
                          "message more than 100 %\nanswer\nexpect at DI:1\nenter 15\nclick Details\ngo STX\n"
                          "enter 99\npress F10\nmessage Tax rate error\nanswer\nexpect at STX"),
@@ -735,7 +735,7 @@ TEST_F(seed_desk, follows_the_settings_of_its_company) {
   char day[12];
   date_day_to_mmddyyyy(today(), day);
   const std::string number = std::string(day + 4) + std::string(day, 4) + "000";
-  ASSERT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nexpect ON = " + number +
+  ASSERT_EQ(company.play("pass Calculate a discount | N\nopen KO\nexpect ON = " + number +
                          "1\nenter LINDEN | | 10 | CRN4210\nexpect AM:1 = 2,360.00\npress F10\nexpect ON = " +
                          number + "2"),
             "");
@@ -770,7 +770,7 @@ TEST_F(seed_desk, numbers_the_pallets_of_each_station_on) {
 
 // Also of a line below the first.
 TEST_F(seed_desk, finds_the_orders_that_somebody_sows) {
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen KO\n"
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate a discount | N\nopen KO\n"
                          "enter RUSK | | 10 | CRN4210 | 20 | SOY24\nclick Shipping\ngo EU:2\nenter LINDEN\n"
                          "press F10\nexpect NA empty\ngo EU:1\ntype LINDEN\npress F4 F2\nexpect ON = 26001"),
             "");
@@ -780,7 +780,7 @@ TEST_F(seed_desk, finds_the_orders_that_somebody_sows) {
 TEST_F(seed_desk, bills_a_deposit_for_hard_boxes_of_another) {
   serves("SORVEN");
   ASSERT_EQ(
-      company.play("pass this season\npass Calculate a discount | N\npass hard box\n"
+      company.play("pass Calculate a discount | N\npass hard box\n"
                    "open KO\nenter LINDEN | | 8000\ngo UM:1\nenter M | CRN4210\ngo PA:1\nenter 4/80M BOX\n"
                    "expect IN:2 = CORNHARDBOX\nexpect OQ:2 = 25\nexpect AM:2 = 625.00\n"
                    "go OQ:1\nenter 8100\nexpect OQ:2 = 26\ngo PA:1\nenter 80M BAG\nexpect IN:2 empty\n"
@@ -788,7 +788,7 @@ TEST_F(seed_desk, bills_a_deposit_for_hard_boxes_of_another) {
       "");
   // They stand below what is taken off the seed, and go with it.
   ASSERT_EQ(company.play(
-                "pass this season\npass hard box\nopen KO\nenter LINDEN | | 40 | CRN4210\n"
+                "pass hard box\nopen KO\nenter LINDEN | | 40 | CRN4210\n"
                 "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo PA:1\nenter 4/80M BOX\n"
                 "expect OQ:3 = 40\nexpect IN:4 = CORNHARDBOX\nexpect OQ:4 = 40\ngo OQ:1\nenter 80\n"
                 "expect OQ:3 = 80\nexpect OQ:4 = 80\ngo OQ:4\npress Ctrl+B\ngo DE:4\nenter Two pallets\n"

@@ -235,7 +235,7 @@ TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
 // 500 pounds of alfalfa had been sold when brome was blended with the rest: not 50, nor days later.
 TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
   const auto day = [](const std::string& sold, const std::string& date = "") {
-    return on_the_tenth + "pass this season\npass Prebuy\n" + blend("ALF301.A26 | 600", "PLOT1.W1") +
+    return on_the_tenth + "pass Prebuy\n" + blend("ALF301.A26 | 600", "PLOT1.W1") +
            "open NV\nenter RUSK\ngo QO:1\nenter " + sold + " | PLOT1.W1\n" + date +
            "press F10\nexpect NA empty\npress F9\n" + blend("BRM40.B7 | 500", "PLOT1.W1");
   };

@@ -481,7 +481,7 @@ TEST_F(blender, asks_before_a_blend_of_a_closed_month_becomes_unfinished) {
 }
 
 TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_day) {
-  EXPECT_EQ(company.play("pass this season\npass Customer has Prebuy\npass Calculate a discount | N\n"
+  EXPECT_EQ(company.play("pass Customer has Prebuy\npass Calculate a discount | N\n"
                          "open KO\nenter LINDEN\ngo SD\nenter 01152027\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\nenter RUSK\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\npress F9\n"

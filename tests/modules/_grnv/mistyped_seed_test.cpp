@@ -113,7 +113,7 @@ TEST_F(seed_counter, charges_what_was_agreed_when_several_mistakes_are_put_right
 TEST_F(seed_counter, charges_what_was_agreed_though_lines_move_before_the_variety_is_put_right) {
   for (const std::string screen : {"NV", "KO"}) {
     const std::string quantity = screen == "NV" ? "go QO:" : "go OQ:";
-    EXPECT_EQ(play("pass below cost\npass Prebuy\npass this season\npass Calculate a discount | N\nopen " +
+    EXPECT_EQ(play("pass below cost\npass Prebuy\npass Calculate a discount | N\nopen " +
                    screen + "\nenter LINDEN\n" + quantity +
                    "1\nenter 3 | RYE7.R9 | 2 | CRN4210.4210-F\ngo UP:2\nenter 213.33\ngo IN:2\n"
                    "enter CLV12.C3\n" +
@@ -127,7 +127,7 @@ TEST_F(seed_counter, charges_what_was_agreed_though_lines_move_before_the_variet
 
 // 38.50 was agreed with Linden, who usually pays 35.00. Rusk, typed by mistake, always pays 38.50.
 TEST_F(seed_counter, charges_the_agreed_trait_fee_when_the_customer_is_put_right) {
-  EXPECT_EQ(play("pass Prebuy\npass this season\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+  EXPECT_EQ(play("pass Prebuy\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
                  "click Fees\ngo TFP:1\nenter 38.50\nclick Sale\ngo NA\nenter RUSK\ngo NA\nenter LINDEN\n"
                  "expect TFP:1 = 38.5000\ngo NA\nenter RUSK\ngo IN:1\nenter ALF301.A26\ngo NA\nenter LINDEN\n"
                  "go IN:1\nenter CRN4210.4210-F\nexpect TFP:1 = 38.5000\n"),
@@ -139,7 +139,7 @@ TEST_F(seed_counter, charges_the_agreed_trait_fee_when_the_customer_is_put_right
 TEST_F(seed_counter, charges_what_was_typed_before_a_variety_is_put_right) {
   for (const auto& [screen, quantity, discount, lines] :
        {std::array{"NV", "QO", "DS", "Sale"}, {"KO", "OQ", "DI", "Order"}})
-    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\npass below cost\npass this season\n") +
+    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\npass below cost\n") +
                    "pass Calculate a discount | N\nopen " + screen + "\nenter LINDEN\ngo " + quantity +
                    ":1\nenter 2 | CRN4210.4210-F\ngo UP:1\nenter 16.89\nclick Fees\ngo " + discount +
                    ":1\nenter 7.5\nclick " + lines + "\ngo IN:1\nenter CLV12.C3\ngo UP:1\nenter 40.72\n" +
@@ -186,7 +186,7 @@ TEST_F(seed_counter, charges_for_the_right_lot) {
 // Corn is sold in bags, too: those that were typed were 10 pounds of alfalfa for 34.50.
 TEST_F(seed_counter, sells_bags_when_their_variety_was_mistyped) {
   EXPECT_EQ(
-      play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo "
+      play("pass Prebuy\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo "
            "OQ:1\nenter 10\n"
            "go UM:1\nenter U\ngo IN:1\nenter CRN4210.4210-F\ngo IN:1\nenter ALF301.A26\nexpect UM:1 = U\n"
            "expect GT = 1,725.00\ngo OQ:2\nenter 5 | CRN4210.4210-F\ngo IN:2\nenter ALF301.A26\n"

@@ -12,7 +12,7 @@
 namespace {
 
 const std::string asked =
-    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n";
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\n";
 const std::string filed = "press F10\nexpect NA empty\n";
 
 struct seed_clerks : testing::Test {

@@ -7,6 +7,6 @@ struct seed_counter : testing::Test {
   sample_company company{"seed"};
 
   std::string play(const std::string& steps) {
-    return company.play("pass this season\npass Calculate a discount | N\n" + steps);
+    return company.play("pass Calculate a discount | N\n" + steps);
   }
 };

@@ -106,7 +106,7 @@ TEST_F(seed_counter, gives_back_for_three_lots_what_one_would_have_cost) {
 TEST_F(seed_counter, credits_what_the_invoice_has_charged) {
   EXPECT_EQ(
       play(
-          "pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\ngo QO:1\n"
+          "pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
           "enter 60 | CRN4210.4210-F\nclick Fees\ngo DS:1\nenter 10\npress F10\nexpect NA empty\nenter RUSK\n"
           "click Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\ngo QO:1\nenter -20\n"
           "expect GT = -4,590.00\n"
@@ -153,7 +153,7 @@ TEST_F(seed_counter, credits_for_parts_of_a_mix_and_of_a_discount_give_back_all_
                         "enter RUSK\nclick Details\ngo TO\nenter 1002\nclick Sale\ngo QO:1\n"
                         "enter -1 | CRN4210.4210-F\n";
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
+      company.play("pass Prebuy\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
                    "enter 1.5 | ALF301.A26 | 1.5 | BRM40.B7\ngo AM:1\nenter 100.00\n" +
                    filed +
                    "enter RUSK\ngo QO:1\nenter 3 | CRN4210.4210-F\nmessage Calculate a discount\nanswer Y\n"
@@ -419,7 +419,7 @@ TEST_F(seed_counter, credits_the_discount_of_the_line_that_comes_back) {
 // its own price, and more than one of them has for what both have charged.
 TEST_F(seed_counter, credits_each_line_of_a_lot_with_its_own_price) {
   const std::string memo = "enter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\n";
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
+  EXPECT_EQ(company.play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
                          "enter 10 | CRN4210.4210-F\nmessage Calculate a discount\nanswer Y\npress Enter\n"
                          "press Escape\ngo QO:3\nenter 20 | CRN4210.4210-F\nmessage Calculate a discount\n"
                          "answer N\ngo UP:3\nenter 200\ngo UP:1\nenter 268\nexpect GT = 6,546.00\npress F10\n"
@@ -478,7 +478,7 @@ TEST_F(seed_counter, credits_for_several_lines_give_back_the_discount_lines_of_e
   const std::string filed = "press F10\nexpect NA empty\n",
                     memo = "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter -",
                     corn = " | CRN4210.4210-F\n", question = "message Calculate a discount\nanswer ";
-  EXPECT_EQ(company.play("pass this season\npass has been paid\nopen NV\nenter LINDEN\ngo QO:1\nenter 10" +
+  EXPECT_EQ(company.play("pass has been paid\nopen NV\nenter LINDEN\ngo QO:1\nenter 10" +
                          corn + question + "Y\npress Enter\npress Escape\ngo QO:3\nenter 20" + corn +
                          question + "N\nclick Fees\ngo DS:3\nenter 7.5\nexpect GT = 6,748.00\n" + filed +
                          "press F9\npass Calculate a discount | N\nopen ARMEMO\n" + memo + "7" + corn +

@@ -8,8 +8,7 @@ namespace {
 // 5 % and 2 % of the price are that of another price, too, and for as many bags as the line has. Half a bag
 // is half.
 TEST_F(seed_counter, keeps_discounts_in_step_with_their_line) {
-  EXPECT_EQ(company.play(R"(pass this season
-open NV
+  EXPECT_EQ(company.play(R"(open NV
 enter OTTO
 go QO:1
 enter 10 | CRN4210.4210-F
@@ -42,8 +41,7 @@ expect UC:1 = 50.0000)"),
 // Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
-  constexpr char orders[] = R"(pass this season
-open KO
+  constexpr char orders[] = R"(open KO
 enter OTTO
 go OQ:1
 enter 10 | CRN4210.4210-F
@@ -203,7 +201,7 @@ TEST_F(seed_counter, charges_for_parts_of_two_lots_what_one_line_would_cost) {
     SCOPED_TRACE(o.all);
     sample_company own{"seed"};
     EXPECT_EQ(
-        own.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter LINDEN\n"
+        own.play("pass Calculate a discount | N\npass Prebuy\nopen KO\nenter LINDEN\n"
                  "go FL\nenter 3\ngo OQ:1\nenter " +
                  o.of_each + " | ALF301.A26\ngo UP:1\nenter 3.33\ngo OQ:2\nenter " + o.of_each +
                  " | ALF301.A27\ngo UP:2\nenter 3.33\nclick Shipping\ngo LC:2\nenter +\n" + o.discount +
@@ -406,7 +404,7 @@ TEST_F(seed_counter, charges_what_was_agreed_for_a_bushel_by_its_weight) {
 
 // 50 bags are 255.00 each, fewer 268.00. Those with a price of their own don't count.
 TEST_F(seed_counter, follows_the_price_list_when_another_line_has_its_own_price) {
-  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n"
+  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\n"
                  "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 40 | CRN4210.4210-R\n"
                  "expect UP:1 = 255.0000\ngo UP:2\nenter 250\nexpect UP:1 = 268.0000\n"
                  "expect GT = 20,720.00\ngo UP:2\nenter 255\nexpect GT = 20,400.00\ngo AM:2\n"
@@ -420,7 +418,7 @@ TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
                         "go QO:1\nenter 40 | CRN4210.4210-F\ngo QO:2\nenter 46 | CRN4210.4210-R\n"
                         "expect UP:2 = 255.0000\n",
                     one = "expect UP:1 = 268.0000\nexpect GT = 12,328.00\n";
-  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\npass this season\nopen NV\nenter RUSK\n" + two +
+  EXPECT_EQ(play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\n" + two +
                  "go QO:1\npress Ctrl+Delete\n" + one + "press F6\npass Abandon | Y\nenter RUSK\n" + two +
                  "go IN:1\nenter INOC4.2026\nexpect UP:2 = 268.0000\n"
                  // Beside 2600 pounds, those in a mix cost 3.62 instead of 3.79.
@@ -453,7 +451,7 @@ TEST_F(seed_counter, charges_the_same_in_whatever_order_lines_are_typed) {
       {"go QO:1\nenter 20 | CRN4210.4210-R\nclick Shipping\ngo KO:2\nenter 26001\nclick Sale\n",
        "15,300.00"}};
   std::string steps =
-      "pass Prebuy\npass Calculate a discount | N\npass this season\npass Abandon | Y\nopen KO\nenter RUSK\n"
+      "pass Prebuy\npass Calculate a discount | N\npass Abandon | Y\nopen KO\nenter RUSK\n"
       "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\npress F9\nopen NV\n";
   for (const auto& [lines, total] : typed)
     steps += std::string("press F6\nenter RUSK\n") + lines + "expect GT = " + total + '\n';

@@ -33,8 +33,7 @@ constexpr const char *drawer = "1010", *cards = "1050", *sales_tax = "2100";
 // A bag of alfalfa is 189.50, and 199.92 with the tax of 5.5 %; a pound 3.79, and 4.00.
 TEST(seed_till, reserves_adjusts_refunds_and_gives_cash_back) {
   sample_company company("seed");
-  EXPECT_EQ(company.play(R"(pass this season
-open POS
+  EXPECT_EQ(company.play(R"(open POS
 enter ~A26^
 press Shift+F12
 message This merchandise is not yet paid for
@@ -85,7 +84,7 @@ TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects
   sample_company company("seed");
   EXPECT_EQ(
       company.play(
-          "pass this season\npass Prebuy\npass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
+          "pass Prebuy\npass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
           "go QS:1\nenter 50\ngo IN:1\nenter ALF301.A26\ngo TEN:1\nenter 69.60\npress F12\n"
           "expect WG = 104.40\npress F10 F9\ntoday 12312026\nopen NV\ngo NV\nenter 1001\ngo QS:1\n"
           "enter 20\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QS:1\nenter 10\n"
@@ -100,7 +99,7 @@ TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects
 TEST(seed_till, charges_the_tax_of_the_right_customer_whom_the_office_names) {
   sample_company company("seed");
   EXPECT_EQ(
-      company.play("pass this season\npass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
+      company.play("pass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
                    "go QS:1\nenter 5\ngo IN:1\nenter ALF301.A26\npress F5 F10 F9\ntoday 12312026\nopen NV\n"
                    "go NV\nenter 1001\ngo NA\nenter OTTO\nexpect WG = 0.96\npress F10\nexpect NA empty"),
       "");
@@ -111,7 +110,7 @@ TEST(seed_till, charges_the_tax_of_the_right_customer_whom_the_office_names) {
 // Pine pays in 60 days on account. Here he has paid at once, and was named last.
 TEST(seed_till, has_no_later_due_day_when_the_customer_is_corrected) {
   sample_company company("seed");
-  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass ORGANIC\ntoday 12152026\nopen POS\ngo "
+  EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\ntoday 12152026\nopen POS\ngo "
                          "NA\nenter OTTO\ngo QS:1\nenter 2\n"
                          "go IN:1\nenter ALF301.A26\ngo NA\nenter RUSK\ngo NA\nenter PINE\npress F5 F10\n"
                          "expect NV = 1002\npress F9\nopen NV\ngo NV\nenter 1001\nexpect DU = 12152026\n"),
@@ -121,8 +120,7 @@ TEST(seed_till, has_no_later_due_day_when_the_customer_is_corrected) {
 // 100 pounds cost Otto 367.14, and whoever has no name 399.85.
 TEST(seed_till, follows_the_foot_and_the_customer_of_a_cash_sale_on_the_invoice_screen) {
   sample_company company("seed");
-  EXPECT_EQ(company.play(R"(pass this season
-open NV
+  EXPECT_EQ(company.play(R"(open NV
 enter OTTO
 go QO:1
 enter 100 | ALF301.A26
@@ -156,7 +154,7 @@ TEST(seed_till, owes_for_traits_and_knows_its_department) {
   sample_company company("seed");
   ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
   company.close();
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen POS\ngo IN:1\nenter "
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen POS\ngo IN:1\nenter "
                          "CRN4210.4210-F\npress F5 F10\n"
                          "expect NV = 1002\npress F9\nopen NV\ngo NV\nenter 1001\nexpect TFP:1 = 38.5000\n"
                          "expect DP = .10\n"),
@@ -171,7 +169,7 @@ TEST(seed_till, takes_the_money_for_invoices_that_are_cash_sales_unless_told_oth
   company.close();
   EXPECT_EQ(
       company.play(
-          "pass charging\npass this season\npass Calculate a discount | N\nopen NV\nenter COBB\ngo QO:1\n"
+          "pass charging\npass Calculate a discount | N\nopen NV\nenter COBB\ngo QO:1\n"
           "enter 10 | CLV12.C3\npress F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FL = 1,K\n"),
       "");
   EXPECT_EQ(company.check(), "");
@@ -180,7 +178,7 @@ TEST(seed_till, takes_the_money_for_invoices_that_are_cash_sales_unless_told_oth
 // Whichever of them the office has before it.
 TEST(seed_till, goes_through_its_own_sales_and_the_office_through_all_invoices) {
   sample_company company("seed");
-  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\n"
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\n"
                          "enter 100 | ALF301.A26\npress F10\nexpect NA empty\npress F9\nopen POS\ngo IN:1\n"
                          "enter CRN4210.4210-F\npress F5 F10\nexpect NV = 1003\npress F2\nexpect NV = 1002\n"
                          "press F2\nmessage At beginning of file\nanswer\npress F9\nopen NV\npress F2\n"
@@ -191,7 +189,7 @@ TEST(seed_till, goes_through_its_own_sales_and_the_office_through_all_invoices) 
 // A bag of clover was typed by mistake.
 TEST(seed_till, keeps_the_cash_that_was_put_down_when_a_sale_is_corrected) {
   EXPECT_EQ(sample_company("seed").play(
-                "pass this season\npass Calculate a discount | N\nopen POS\ngo NA\nenter OTTO\ngo QS:1\n"
+                "pass Calculate a discount | N\nopen POS\ngo NA\nenter OTTO\ngo QS:1\n"
                 "enter 2 | CLV12.C3\ngo TEN:1\nenter 3.00\npress F12\ngo IN:2\nenter CLV12.C3\npress F10\n"
                 "expect NV = 1002\n"
                 "go NV\nenter 1001\ngo QS:2\npress Ctrl+Delete\nexpect TEN:1 = 3.00\nexpect TEN:2 empty\n"),
@@ -202,7 +200,7 @@ TEST(seed_till, keeps_the_cash_that_was_put_down_when_a_sale_is_corrected) {
 TEST(seed_till, takes_the_rest_of_a_sale_whose_period_is_closed) {
   sample_company company("seed");
   ASSERT_EQ(
-      company.play("today 12302026\npass this season\npass Calculate a discount | N\nopen POS\ngo NA\n"
+      company.play("today 12302026\npass Calculate a discount | N\nopen POS\ngo NA\n"
                    "enter OTTO\ngo QS:1\nenter 2 | CLV12.C3\npress F12\ngo TEN:1\nenter 3.00\npress F10\n"
                    "expect NV = 1002\n"),
       "");
@@ -251,7 +249,7 @@ TEST(seed_till, books_what_is_paid_later_on_the_day_it_is_paid) {
     return std::string("today ") + day + "\nopen POS\ngo NV\nenter 1001\n" + how +
            "\npress F10\nexpect NV = 1002\npress F9\n";
   };
-  ASSERT_EQ(company.play("pass this season\npass Calculate a discount | N\ntoday 12282026\nopen POS\ngo NA\n"
+  ASSERT_EQ(company.play("pass Calculate a discount | N\ntoday 12282026\nopen POS\ngo NA\n"
                          "enter LINDEN\ngo QS:1\nenter 100 | ALF301.A26\npress F12\ngo TEN:1\nenter 48.00\n"
                          "press F10\nexpect NV = 1002\npress F9\n" +
                          pay_on("01052027", "go TEN:2\nenter 100.00\nexpect WG = 200.00\ngo BY:2\nenter 2") +
@@ -296,7 +294,7 @@ TEST(seed_till, leaves_the_money_in_the_drawer_when_a_paid_sale_is_corrected) {
   sample_company company("seed");
   const std::string again = "press F10\nexpect NV = 1002\ngo NV\nenter 1001\nexpect @ = Select:\n";
   EXPECT_EQ(
-      company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+      company.play("pass has been paid\npass below cost\nopen POS\ngo QS:1\n"
                    "enter 2 | ALF301.A26\npress F5\n" +
                    again + "go NA\nenter LINDEN\nmessage Zero\nanswer N\n" + again +
                    "expect NA = LINDEN\nexpect WG empty\ngo QS:1\nenter 3\n" + again + "expect WG empty\n"),
@@ -308,7 +306,7 @@ TEST(seed_till, leaves_the_money_in_the_drawer_when_a_paid_sale_is_corrected) {
 // A card has paid 3.00 of 2 pounds, and no more of 3.
 TEST(seed_till, keeps_the_ways_in_which_a_corrected_sale_was_paid) {
   sample_company company("seed");
-  EXPECT_EQ(company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+  EXPECT_EQ(company.play("pass has been paid\npass below cost\nopen POS\ngo QS:1\n"
                          "enter 2 | ALF301.A26\ngo TEN:1\nenter 3.00\ngo BY:1\nenter 2\npress F10\n"
                          "expect NV = 1002\ngo NV\nenter 1001\nexpect @ = Select:\ngo QS:1\nenter 3\n"
                          "press F10\nexpect NV = 1002\n"),
@@ -319,7 +317,7 @@ TEST(seed_till, keeps_the_ways_in_which_a_corrected_sale_was_paid) {
 
 TEST(seed_till, returns_all_the_money_for_a_sale_that_is_corrected_to_nothing) {
   sample_company company("seed");
-  EXPECT_EQ(company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+  EXPECT_EQ(company.play("pass has been paid\npass below cost\nopen POS\ngo QS:1\n"
                          "enter 2 | ALF301.A26\npress F5 F10\nexpect NV = 1002\ngo NV\nenter 1001\n"
                          "go UP:1\nenter 0\npress F10\nexpect NV = 1002\n"),
             "");
@@ -330,8 +328,7 @@ TEST(seed_till, returns_all_the_money_for_a_sale_that_is_corrected_to_nothing) {
 // Ten pounds are 39.98. Each "+" is another bill of 20.00.
 TEST(seed_till, finishes_no_sale_before_the_cashier_has_seen_what_is_still_to_be_paid) {
   sample_company company("seed");
-  EXPECT_EQ(company.play(R"(pass this season
-open POS
+  EXPECT_EQ(company.play(R"(open POS
 expect SA = WALT
 go QS:1
 enter 10 | ALF301.A26
@@ -364,7 +361,7 @@ TEST_F(seed_till_with_devices, shows_the_sale_and_opens_the_drawer) {
   const pole_display pole;
   sample_company company("seed");
   company.set_station("POS PREFS T1=PP=office,OD=27|112|0,PD=" + pole.port + ",PD1=12,PD7=20,PDI=Welcome");
-  ASSERT_EQ(company.play("pass this season\nopen POS\nenter ~A26^\npress F5 F10\nexpect NV = 1002\npress F4"),
+  ASSERT_EQ(company.play("open POS\nenter ~A26^\npress F5 F10\nexpect NV = 1002\npress F4"),
             "");
   const std::string shown = pole.until("Total $199.92");
   for (const char* text :
@@ -380,8 +377,7 @@ TEST(seed_scale, tells_the_quantity_of_a_line) {
   const steady_scale scale("ST,GS,+  1000.0 lb\r\n");
   sample_company company("seed");
   company.set_station("SCALE PORT=" + scale.port);
-  EXPECT_EQ(company.play(R"(pass this season
-open NV
+  EXPECT_EQ(company.play(R"(open NV
 enter LINDEN
 go IN:1
 enter BRM40.B7
@@ -408,7 +404,7 @@ TEST(seed_scale, weighs_a_mix_with_all_that_goes_into_it) {
   company.set_station("SCALE PORT=" + scale.port);
   const auto weighed_on = [&](const std::string& screen, const std::string& quantity) {
     const std::string go = "\ngo " + quantity;
-    return company.play("pass this season\npass ORGANIC\nopen " + screen +
+    return company.play("pass ORGANIC\nopen " + screen +
                         "\nenter PINE\ngo IN:1\nenter PASTMIX" + go +
                         ":2\nenter 10 | ALF301.A26 | 5 | BRM40.B7" + go +
                         ":1\npress F12\nexpect QO:2 = 666.67\nexpect QO:3 = 333.33\nexpect AM:1 = 3,806.67");

@@ -51,7 +51,7 @@ TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_
   for (const std::string currency : {"", "go FX\nenter CAD\n"}) {
     SCOPED_TRACE(currency);
     sample_company own{"seed"};
-    EXPECT_EQ(own.play("pass this season\npass Calculate a discount | N\npass Prebuy\npass has been "
+    EXPECT_EQ(own.play("pass Calculate a discount | N\npass Prebuy\npass has been "
                        "used\nopen KO\nenter LINDEN\n" +
                        currency + "go FL\nenter 3\ngo OQ:1\nenter 3 | ALF301.A26\ngo UP:1\nenter 3.335\n" +
                        "expect GT = 10.01\n" + filed + "press F9\nopen NV\n" + one + "expect GT = 3.34\n" +
@@ -470,7 +470,7 @@ TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
                     take = "go KO:1\nenter 2600", with_discounts = take + "1\nexpect GT = 2,243.71\n",
                     without = take + "2\nexpect GT = 2,410.00\n";
   EXPECT_EQ(
-      company.play("pass this season\nopen KO\n" + order +
+      company.play("open KO\n" + order +
                    "40 | CRN4210\nmessage Calculate a discount\nanswer Y\npress Enter Enter\n"
                    "expect GT = 8,974.84\n" +
                    filed + order + "20 | CRN4210\nmessage Calculate a discount\nanswer N\n" + filed +
@@ -483,7 +483,7 @@ TEST_F(seed_counter, ships_what_was_typed_with_the_discounts_of_its_order) {
 
 // 40 flats and 30 rounds were ordered. Whoever types 10 rounds wants no flats.
 TEST_F(seed_counter, takes_no_more_from_an_order_than_was_typed) {
-  EXPECT_EQ(play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+  EXPECT_EQ(play("pass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                  "enter 40 | CRN4210.4210-F | 30 | CRN4210.4210-R\npress F10\nexpect NA empty\npress F9\n"
                  "open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
                  "enter 26001\nexpect IN:1 = CRN4210.4210-R\nexpect QS:1 = 10\nexpect IN:2 empty\n"),
@@ -524,7 +524,7 @@ TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
 // the other order never cost more than its 255.00.
 TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
   const std::string
-      order = "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo OQ:1\n",
+      order = "pass Prebuy\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo OQ:1\n",
       filed = "press F10\nexpect NA empty\n",
       invoice = "press F6\npass Abandon | Y\nenter RUSK\nclick Shipping\ngo KO:1\n";
   EXPECT_EQ(
@@ -543,7 +543,7 @@ TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
 TEST_F(seed_counter, ships_what_was_typed_when_its_order_was_mistyped) {
   const std::string filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
-      play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+      play("pass Prebuy\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
            "enter 40 | CRN4210.4210-F\ngo OQ:2\nenter 40 | CRN4210.4210-R\n" +
            filed + "enter LINDEN\ngo OQ:1\nenter 40 | CRN4210.4210-F\n" + filed +
            "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 8 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
@@ -557,7 +557,7 @@ TEST_F(seed_counter, ships_what_was_typed_when_its_order_was_mistyped) {
 TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
   EXPECT_EQ(
       play(
-          "pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo OQ:1\nenter "
+          "pass Prebuy\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo OQ:1\nenter "
           "10 | ALF301\ngo UM:1\nenter U\ngo PA:1\nenter 25LB BAG\n"
           "go UP:1\nenter 100.00\npress F10\nexpect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\n"
           "go KO:1\nenter 26001\nexpect GT = 1,000.00\ngo IN:1\nenter CLV12.C3\ngo IN:1\n"

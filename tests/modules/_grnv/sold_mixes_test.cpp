@@ -260,7 +260,7 @@ TEST_F(seed_counter, prices_a_mix_again_that_was_mistyped) {
   const std::string
       mix = "enter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\n",
       mistyped = "go IN:1\nenter CLV12.C3\ngo IN:1\nenter PASTMIX\n";
-  EXPECT_EQ(play("pass ORGANIC\npass Prebuy\npass this season\nopen KO\n" + mix + mistyped +
+  EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen KO\n" + mix + mistyped +
                  "expect GT = 1,614.00\ngo UP:1\nenter 9.00\npress F10\nexpect NA empty\npress F9\nopen NV\n"
                  "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
                  mistyped + "expect GT = 4,500.00\n"),

@@ -383,7 +383,7 @@ TEST_F(varieties, are_counted_as_the_settings_say) {
     ASSERT_TRUE(put_setting(db, keyword, "Y"));
   ASSERT_TRUE(put_setting(db, "STOPSALELOCATION", "WH2"));
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen KO\nenter LINDEN\n"
                    "go OQ:1\nenter 5 | CRN4210.4210-F\npress F10\nexpect NA empty\nenter LINDEN\ngo YE\n"
                    "enter 2099\ngo OQ:1\nenter 7 | CRN4210.4210-F\npress F10\nexpect NA empty\npress F9\n"
                    "open BQ\nenter BASIN\ngo QO:1\nenter 20 | CRN4210\npress F10\nexpect NM empty\n"
@@ -535,7 +535,7 @@ TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
                    "expect NM empty\npress F9\nopen INVENTORY\nenter ALF301\nclick Details\n"
                    "go PACKAGE\nenter 25LB BAG\npress F10\nexpect @ = Filed. Add:\npress F9\n"
                    "open LOT\nenter ALF301.K1\nexpect COST = 53.7500\npress F9\n"
-                   "pass Quantity on Hand\npass this season\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
+                   "pass Quantity on Hand\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\n"
                    "enter 1000 | ALF301.K1\npress F10\nexpect NA empty\npress F9\nopen INVENTORY\n"
                    "enter ALF301\nclick Details\ngo PACKAGE\nenter 50LB BAG\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\nopen LOT\nenter ALF301.K1\nexpect COST = 107.5000\n"
@@ -550,7 +550,7 @@ TEST_F(varieties, have_lots_that_cost_what_their_parent_does) {
                          "press F10\nexpect @ = Filed. Add:\nenter ALF301.K1\ngo COST\n"
                          "press Home Shift+End Delete Enter\npress F10\nexpect @ = Filed. Add:\npress F9\n"
                          "open INVENTORY\nenter ALF301\nclick Tests\nexpect LO:7 = K1\nexpect UC:7 = 1.6000\n"
-                         "press F9\npass this season\nopen KO\nenter LINDEN | | 10 | ALF301.K1\n"
+                         "press F9\nopen KO\nenter LINDEN | | 10 | ALF301.K1\n"
                          "click Figures\nexpect UC:1 = 1.6000"),
             "");
 }
@@ -667,7 +667,7 @@ TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
 
 // All of it is sold, but the sale may still be voided: ten pounds would come back as ten tons.
 TEST_F(varieties, keep_the_unit_in_which_they_were_moved_without_a_lot) {
-  ASSERT_EQ(company.play("pass Quantity on Hand\npass this season\npass Prebuy\n"
+  ASSERT_EQ(company.play("pass Quantity on Hand\npass Prebuy\n"
                          "open INVENTORY\nenter TWINE | Twine\ngo UNIT\nenter L\n"
                          "click Details\ngo CLASSES\nenter NSD\npress F10\nexpect @ = Filed. Add:\npress "
                          "F9\nopen VB\nenter BASIN | X-1 | 10 | TWINE\n"

@@ -16,7 +16,7 @@ TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted
   int made = 0;
   for (const std::string& order : {purchase + sale + lot, lot + purchase + sale, sale + lot + purchase}) {
     const std::string number = std::to_string(++made);
-    EXPECT_EQ(company.play("pass Prebuy\npass this season\npass add it now | Y\nopen VB\nenter BASIN | K-" +
+    EXPECT_EQ(company.play("pass Prebuy\npass add it now | Y\nopen VB\nenter BASIN | K-" +
                                number + " | 1000 | ALF301.K" + number + "\ngo UP:1\nenter 2.00\n" + filed +
                                "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K" + number +
                                "\npress F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter ALF301.K" +
@@ -92,7 +92,7 @@ TEST_F(seed_buyer, corrects_the_cost_of_a_line_to_nothing) {
 
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
-  EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
+  EXPECT_EQ(company.play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
                          "press F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter CLV12.C3\ngo DOC:1\n"
                          "press F5\nmessage What does it cost\nanswer 2.00\nmessage Change\nanswer Y\n",
                          "IRIS"),
@@ -112,7 +112,7 @@ TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
 TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {
   const std::string costs = "press F9\nopen LOTCOST\nenter ALF301.K1\n";
   EXPECT_EQ(company.play(
-                "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter ALF301-B | River "
+                "pass Prebuy\npass add it now | Y\nopen INVENTORY\nenter ALF301-B | River "
                 "alfalfa | ALFALFA | ROW CROP | | L\nclick Details\ngo MASTER\nenter ALF301\npress F10\n"
                 "expect @ = Filed. Add:\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo "
                 "UP:1\nenter 2.00\n" +

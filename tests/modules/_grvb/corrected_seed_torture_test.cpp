@@ -128,7 +128,7 @@ struct seed_firm : seed_buyer {
   const std::string as_before = company.folder / "before.dat";
   const std::string may_hear =
       "today 0615" + this_year +
-      "\npass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
+      "\npass Prebuy\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
       "pass at another cost\npass than has come\npass nobody has billed yet | Y\npass has been used\n"
       "pass waits for its bill | N\npass If it is the bill | Y\npass has been changed, or used | Y\n";

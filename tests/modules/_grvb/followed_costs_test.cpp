@@ -18,7 +18,7 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
                                  worth("ALF301.K3", "empty") + "press F9\n";
   EXPECT_EQ(
       company.play(
-          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "pass Prebuy\npass add it now | Y\npass Quantity on Hand\n"
           "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
           "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo QO:2\nenter 100 | ALF301.K3\ngo UP:1\nenter "
           "2.00\n"
@@ -288,7 +288,7 @@ TEST_F(seed_buyer, moves_sold_seed_to_another_part_of_the_cost) {
 TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
   EXPECT_EQ(
       company.play(
-          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "pass Prebuy\npass add it now | Y\npass Quantity on Hand\n"
           "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
           "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 0\n" +
               filed +
@@ -313,7 +313,7 @@ TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
 TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
   const std::string all_right = "press F7\nmessage All that was taken\nanswer\n";
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+      company.play("pass Prebuy\npass add it now | Y\npass Quantity on Hand\n"
                    "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter "
                    "F10\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
                        filed +
@@ -507,7 +507,7 @@ TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
   };
   EXPECT_EQ(
       company.play(
-          "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
+          "pass Prebuy\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
           "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen RECEIVER\ngo PN\nenter Z1\n" +
               day("DA", 40) +
               "go IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"

@@ -135,7 +135,7 @@ TEST_F(seed_buyer, leaves_alone_what_was_sold_before_the_lot_was_corrected) {
       sale = "open NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\npress F10\nexpect NA empty\npress F9\n",
       costs = "open LOTCOST\nenter CLV12.C3\n";
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\n" + sale + costs +
+      company.play("pass Prebuy\n" + sale + costs +
                        "press F6\nmessage What does it cost\nanswer 2.50\nexpect NOW = 2.5000\npress F9\n" +
                        sale + costs + "press F7\nmessage All that was taken\nanswer\nexpect NOW = 2.5000\n",
                    "IRIS"),
@@ -159,7 +159,7 @@ TEST_F(seed_buyer, knows_which_sale_of_a_day_came_before_a_dearer_purchase) {
   }
   company.close();
   EXPECT_EQ(
-      company.play("pass Prebuy\npass this season\n" + bought("K-2", 100, 3.00) + sale + all_right +
+      company.play("pass Prebuy\n" + bought("K-2", 100, 3.00) + sale + all_right +
                        "expect ALL = 266.67\npress F9\n" +
                        "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.40\npress F10\n"
                        "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +

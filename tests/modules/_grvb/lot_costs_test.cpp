@@ -38,7 +38,7 @@ std::string repriced(std::size_t number, double cost) {
          "\npress F10\nexpect NM empty\npress F9\n";
 }
 constexpr char without_standard_cost[] =
-    "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass is below cost\n"
+    "pass Prebuy\npass add it now | Y\npass exceed | Y\npass is below cost\n"
     "pass Quantity on Hand\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
     "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
     "expect @ = Filed. Add:\npress F9\n";

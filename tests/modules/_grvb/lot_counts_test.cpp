@@ -19,7 +19,7 @@ struct counted_lot {
   std::mt19937 dice;
   bool is_small;  // and often sold out
   std::string documents =
-      "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass is below cost\n"
+      "pass Prebuy\npass add it now | Y\npass exceed | Y\npass is below cost\n"
       "pass are taken | Y\npass counted on\npass was used at its former cost\n"
       "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\n"
       "expect @ = Filed. Add:\npress F9\n";

@@ -32,7 +32,7 @@ struct seed_buyer : testing::Test {
     return "open GL\nenter 5300\nexpect BALANCE " + (sum.empty() ? "empty" : "= " + sum) + "\npress F9\n";
   }
   const std::string without_standard_cost =
-      "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\nopen INVENTORY\nenter ALF301\n"
+      "pass Prebuy\npass add it now | Y\npass exceed | Y\nopen INVENTORY\nenter ALF301\n"
       "click Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = Filed. Add:\npress F9\n";
   static std::string bought(const char* number, int pounds, double price) {
     return std::string("open VB\nenter BASIN | ") + number + " | " + std::to_string(pounds) +

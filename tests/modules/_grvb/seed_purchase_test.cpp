@@ -101,8 +101,7 @@ TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
 
 // The due date follows the day from which the terms count: 60 days.
 TEST_F(seed_buyer, tells_when_it_is_due_and_for_whom_it_was_bought) {
-  EXPECT_EQ(company.play(R"(pass this season
-pass Customer has Prebuy
+  EXPECT_EQ(company.play(R"(pass Customer has Prebuy
 open NV
 enter RUSK
 go QO:1

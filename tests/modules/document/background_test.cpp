@@ -30,7 +30,7 @@ struct held_up : testing::Test {
     return text_in(order.get(), seed_order::text::open, 1);
   }
 };
-const std::string at_the_desk = "pass this season\npass Calculate a discount | N\nopen KO\n";
+const std::string at_the_desk = "pass Calculate a discount | N\nopen KO\n";
 
 TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   record_ptr lot = lock_lot("A26");

@@ -346,7 +346,7 @@ TEST_P(line, comes_to_what_holds_in_the_end) {
   constexpr int first = 20000, last = 20020;
   constexpr char may_hear[] =
       "pass Abandon | Y\npass un-pay it first | Y\npass move it to | N\n"
-      "pass credit limit\npass Prebuy\npass this season\npass below cost\npass backordered\n";
+      "pass credit limit\npass Prebuy\npass below cost\npass backordered\n";
   const std::filesystem::path as_before = company.folder / "before.dat";
   std::filesystem::copy_file(company.file, as_before);
   const std::chrono::milliseconds all_screens = std::chrono::seconds(from_environment("TEST_SECONDS", 0));

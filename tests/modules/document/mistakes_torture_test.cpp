@@ -45,7 +45,7 @@ const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEE
 const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C3",   "CRN4210.4210-F",
                                        "CRN4210.4210-R", "SOY24.24-01", "BIGBLUE.N1", "INDIAN.G1"};
 constexpr char seed_messages[] =
-    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\npass are taken | Y\n";
 const std::string credit_messages =
     std::string(seed_messages) + "pass has been paid\npass un-pay it first | Y\npass Credit is more | Y\n";
@@ -848,7 +848,7 @@ const kind_of_document kinds[] = {
               {"IT:1", {"PLOT1.X#"}},
               {"QT:1", {"50", "200"}}},
      .line = {},
-     .may_hear = "pass are taken | Y\npass add it now | Y\npass prohibited\npass this season\npass Prebuy\n"
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass prohibited\npass Prebuy\n"
                  "pass Calculate a discount | N\n",
      .page = "Blend",
      .can_be_voided = false,
