@@ -17,8 +17,8 @@ class waiting_goods {
   // corrected document alone.
   waiting_goods(const filing& corrected, const std::set<mlDMA>& goods, const std::set<mlDMA>& items,
                 amount arrival);
-  void leave_out(mlDMA item,
-                 amount next) const;  // `next`: when the first document came to move it since then
+  // `next`: when the first document came to move the item since then.
+  void leave_out(mlDMA item, amount next) const;
 
  private:
   const int db;

@@ -4,6 +4,17 @@
 
 namespace {
 
+const std::string dana_moves_to_nebraska = R"(open EMP
+enter DANA
+click Pay
+go TAXSTATE
+press Home Shift+End
+enter NE
+press F10
+expect CODE empty
+close
+)";
+
 // A voided check was replaced, and then turns out to have been cashed: federal unemployment counts 7,000.00
 // of the year, which its replacement has used up.
 TEST_F(payday, a_check_that_stands_again_beside_its_replacement_can_be_brought_in_line_with_the_year) {
@@ -172,16 +183,7 @@ expect SU:2 = 24.50
 press F10
 expect @ = Add:
 close
-open EMP
-enter DANA
-click Pay
-go TAXSTATE
-press Home Shift+End
-enter NE
-press F10
-expect CODE empty
-close
-today 07152026
+)" + dana_moves_to_nebraska + R"(today 07152026
 open PY
 enter DANA
 go RT:1
@@ -214,16 +216,7 @@ TEST_F(payday, what_a_voided_check_leaves_to_a_state_is_paid_by_another_one_from
 press F10
 expect @ = Add:
 close
-open EMP
-enter DANA
-click Pay
-go TAXSTATE
-press Home Shift+End
-enter NE
-press F10
-expect CODE empty
-close
-open PY
+)" + dana_moves_to_nebraska + R"(open PY
 press F3 F8
 message Void or delete
 answer V
@@ -736,16 +729,7 @@ message Void or delete
 answer V
 message next paycheck of 2026 makes up for that
 answer
-open EMP
-enter DANA
-click Pay
-go TAXSTATE
-press Home Shift+End
-enter NE
-press F10
-expect CODE empty
-close
-enter DANA
+)" + dana_moves_to_nebraska + R"(enter DANA
 press F10
 expect @ = Add:
 close
