@@ -102,8 +102,12 @@ bool check_blend(document_block& b) {
   tell_mix(m);
   if (!m.to.item.link()) return refuse_filing("TO line must have an item number", m.to.item);
   if (is_done && (!name_lots(m) || !is_complete(m))) return refuse_filing(nullptr);
-  if (!may_go_in(m, m.from, going_in(m))) return false;
   if (letters & is::is_template && !has_own_names(m, m.at.names, "Blend Name")) return false;
   if (!may_change_exported(m)) return false;
   return !ck_required() || refuse_filing(nullptr);
+}
+
+bool ask_about_blend(document_block& b, deed what) {
+  const blend_block& m = blend_of(b);
+  return what == deed::void_it || what == deed::remove || may_go_in(m, m.from, going_in(m));
 }

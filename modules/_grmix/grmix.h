@@ -146,6 +146,7 @@ void select_lots_anew(const blend_block&);  // for the pounds that `selected` te
 
 // checks.cpp, storing.cpp, showing.cpp, finished.cpp
 bool check_blend(document_block&);
+bool ask_about_blend(document_block&, deed);
 bool store_blend(filing&);
 bool unpost_blend(filing&, undo);
 std::string show_blend(document_block&);

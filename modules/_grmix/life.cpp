@@ -232,6 +232,7 @@ constexpr document blend_document{
     .compare = compare_quantities,
     .copied = copied,
     .linked = linked_documents,
+    .prepare = ask_about_blend,
     .f10_leads_on = true,
     .logged_as = "BLENDSHEET",
     .unpost = unpost_blend,

@@ -161,7 +161,8 @@ TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
   const std::string change = "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\n",
                     filed = "press F10\nexpect NA empty\n";
   EXPECT_EQ(
-      play("pass Quantity on Hand\nopen NV\nenter LINDEN\ngo QO:1\nenter 600 | CRN4210.4210-F | 50 | "
+      play("pass Quantity on Hand\npass Split this line | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 600 | "
+           "CRN4210.4210-F | 50 | "
            "CRN4210.4210-F\npress F10\n"
            "message CRN4210.4210-F has 640 Units, and 650 are taken\nanswer N\nexpect at IN:1\n"
            "go QO:2\nenter 40\n" +
@@ -180,7 +181,12 @@ TEST_F(seed_counter, asks_before_more_is_sold_than_a_lot_has) {
            "go IF:1\nenter ALF301.A20 | 100\ngo IT:1\nenter ALF301.A26\npress F10\n"
            "message ALF301.A20 has 0 Lbs, and 100 are taken\nanswer N\nexpect at IF:1\npress F6\npress F9\n"
            "open BLEND\ngo IF:1\nenter ALF301.A23 | 900\ngo IT:1\nenter PLOT1.P1\npress F10\n"
-           "message ALF301.A23 has 850 Lbs, and 900 are taken\nanswer N\nexpect at IF:1\n"),
+           "message ALF301.A23 has 850 Lbs, and 900 are taken\nanswer N\nexpect at IF:1\n"
+           "go PN\nenter M7\ngo QF:1\nenter 800\npress F10\nexpect IF:1 empty\n"
+           "go PN\nenter M7\npress F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+           "open VB\nenter BASIN | X-2 | -100 | ALF301.A23\npress F10\nexpect NM empty\npress F9\n"
+           "open BLEND\ngo PN\nenter M7\npress F8\nmessage or delete\nanswer U\n"
+           "message ALF301.A23 has 750 Lbs, and 800 are taken\nanswer N\nexpect @ = Select:\n"),
       "");
 }
 
