@@ -10,6 +10,7 @@
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/name.h"
+#include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 
@@ -216,20 +217,25 @@ static bool loses_all(const sheet_block& m) {
   return has_quantity(m.from) && m.to.lines() && !has_quantity(m.to);
 }
 
-// The purchase that has brought into the lot what a load is to bring, since the last one came. "": there is
-// none.
+// The purchase that has brought seed into a lot before any load came, or its cost. "": there is none. One for
+// a single unit tells a sum: that is something extra, as freight.
 static std::string purchase_before_loads(int db, mlDMA lot, bool with_cost) {
+  const auto pays_for_seed = [db](const lot_line& l) {
+    const record_ptr bill = read_of(db, T_VB, l.document);
+    const std::string billed = text_in(bill.get(), seed_purchase::text::received, l.line);
+    return l.worth > 0 && !billed.empty() && quantity_of(billed.c_str()) != quantity_one;
+  };
   std::string number;
   for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (receiver_of(db, l)) number.clear();
-    if (l.kind == cost_of::purchase && (l.quantity > 0 || (with_cost && l.worth > 0)))
+    if (receiver_of(db, l)) return "";
+    if (l.kind == cost_of::purchase && (l.quantity > 0 || (with_cost && pays_for_seed(l))))
       number = get::before(l.number, ',');
   }
   return number;
 }
 
-// A grower's bill that was filed before his load, or while that was voided, has brought the seed already: the
-// lot would have it twice.
+// A grower's bill that was filed before his load, or while that was voided, may have brought the seed
+// already: the lot would have it twice. Later bills ask themselves whether they are for a load.
 static bool may_bring_more(const sheet_block& m) {
   if (current_pws()->has(flag::driven) || m.screen->mode != receiving) return true;
   const bool has_cost = !list_shares_item(with_own_types(m, "").c_str(), sheet_class::without_value);

@@ -17,8 +17,9 @@
 namespace {
 
 using flags = seed_purchase::flags;
-constexpr char only_for_loads[] = "7";         // the class of a line whose seed has come already
-constexpr char for_loads_with_cost[] = "7,V";  // and so has its cost
+namespace code {  // of a line whose seed comes with a receiver, or with that its cost, too
+constexpr char for_load[] = "7", for_load_with_cost[] = "7,V";
+}
 
 bool is_booked_so(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
@@ -59,93 +60,62 @@ bool lines_accepted(const bill_block& m) {
   return foot_has_accounts(m);
 }
 
-// A load that waits for its grower's bill.
-struct unbilled_load {
+// The last receiver that has brought seed into a lot.
+struct last_load {
   std::string receiver;       // "": there is none
   composite_account settled;  // where the cost is owed that the load has come with, if it has
 
-  bool has_cost() const { return settled.account; }
-  const char* line_class() const { return has_cost() ? for_loads_with_cost : only_for_loads; }
+  const char* code_of_bill() const { return settled.account ? code::for_load_with_cost : code::for_load; }
 };
 
-composite_account owed_for(const record_buffer* receiver, mlDMA lot) {
-  for (const sheet_line& l : sheet_lines(receiver, sheet_side::to))
-    if (l.lot == lot) return l.offset;
-  return {};
-}
-
-// Bills pay for what loads have brought, on whatever day. They seldom say the same to the pound: less than a
-// tenth of the last load waits for no bill.
-unbilled_load unbilled_load_of(const bill_block& m, mlDMA lot) {
-  const seed_goods goods(lot, m.database);
-  unbilled_load load;
-  amount waiting = 0, last_came = 0;
+last_load last_load_into(const bill_block& m, mlDMA lot) {
+  last_load last;
   for (const lot_line& l : lines_of_lot(m.database, lot)) {
-    if (l.kind == cost_of::purchase)
-      waiting -= billed_for_loads(read_of(m.database, T_VB, l.document).get(), l.line, goods);
     const record_ptr receiver = receiver_of(m.database, l);
     if (!receiver) continue;
-    const bool waits = waits_for_cost(receiver.get());
-    load = {text_in(receiver.get(), process::text::number),
-            waits ? composite_account{} : owed_for(receiver.get(), lot)};
-    last_came = l.quantity;
-    waiting += last_came;
+    last = {text_in(receiver.get(), process::text::number), {}};
+    if (waits_for_cost(receiver.get())) continue;
+    for (const sheet_line& to : sheet_lines(receiver.get(), sheet_side::to))
+      if (to.lot == lot) last.settled = to.offset;
   }
-  return 10 * waiting >= last_came ? load : unbilled_load{};
+  return last;
 }
 
-// The filed bill was for a load whose lot it no longer names, on whatever line that stood.
-bool was_for_another_load(const bill_block& m) {
-  const record_buffer* const filed = m.working_record;
-  const auto is_named_still = [&](mlDMA lot) {
-    int line = last_line(m);
-    while (line && m.lot().link(line) != lot) --line;
-    return line > 0;
-  };
-  for (int n = filed ? occ_count_values(filed, seed_purchase::value::lot) : 0; n; --n) {
-    const mlDMA lot = occ_value(filed, seed_purchase::value::lot, n);
-    if (!lot || text_in(filed, seed_purchase::text::line_classes, n) != only_for_loads || is_named_still(lot))
-      continue;
-    for (const lot_line& l : lines_of_lot(m.database, lot))
-      if (!receiver_without_value(m.database, l).empty()) return true;
-  }
-  return false;
+// A sum for one unit is something extra, as freight.
+bool may_be_for_load(const bill_block& m, int line) {
+  const std::string typed = m.own.classes.text(line);
+  const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, m.lot().link(line));
+  if (!m.lot().link(line) || m.seed.second.quantity(line) <= 0 || was_filed_so) return false;
+  return typed.empty() || ((typed == code::for_load || typed == code::for_load_with_cost) &&
+                           line_quantity(m, line) != quantity_one);
 }
 
-bool asks_about_line(const bill_block& m, int line, const std::string& question) {
-  return ask_yes_no(message::caution, with_backslashes(m.at.item.text(line) + question).c_str());
+bool is_for_load(const bill_block& m, int line, const std::string& came_with) {
+  const std::string question =
+      m.at.item.text(line) + " has come with " + came_with + ".\rIs this the bill for a receiver's load";
+  return ask_yes_no(message::plain, with_backslashes(question).c_str());
 }
 
-std::string come_with(const std::string& receiver) {
-  return " has come with receiver " + receiver + ", which nobody has billed yet.\r";
-}
-
-// A receiver brings seed before its bill comes. Who enters that without the code that says so would have the
-// seed twice; also when he puts a wrong lot right.
-void recognise_bills_for_receivers(bill_block& m) {
+// Receivers bring seed without its bill. Whether a bill is for such a load, or brings seed of its own, only
+// the clerk knows. He is asked once about each line for a lot, and the line's code keeps his answer.
+void recognise_bills_for_loads(bill_block& m) {
   if (!m.changed || current_pws()->has(flag::driven)) return;
-  const auto put_class = [&](int line, const char* code) {
+  const auto put_code = [&](int line, const char* code) {
     m.own.classes.put(code, line);
     renew_variance(m, line);
   };
   for (int line = 1, last = last_line(m); line <= last; ++line) {
-    const mlDMA lot = m.lot().link(line);
-    const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
-    if (!lot || m.seed.second.quantity(line) <= 0 || was_filed_so) continue;
-    const unbilled_load load = unbilled_load_of(m, lot);
-    // For one, it tells a sum: that is something extra.
-    const bool adds_cost = load.has_cost() && m.own.classes.text(line) == only_for_loads &&
-                           line_quantity(m, line) != quantity_one;
-    if (m.own.classes.empty(line) || adds_cost) {
-      const char* const question =
-          adds_cost ? "Does this bill add to its cost" : "Does this bill bring more of it";
-      if (load.receiver.empty() || asks_about_line(m, line, come_with(load.receiver) + question)) continue;
-      if (load.has_cost()) m.at.account.put_account(load.settled, line);
-      put_class(line, load.line_class());
-    } else if (load.receiver.empty() && was_for_another_load(m) &&
-               asks_about_line(
-                   m, line, " has come with no receiver that waits for its bill.\rDoes this bill bring it")) {
-      put_class(line, "");
+    if (!may_be_for_load(m, line)) continue;
+    const last_load load = last_load_into(m, m.lot().link(line));
+    const std::string typed = m.own.classes.text(line);
+    if (load.receiver.empty()) {  // the filed bill was for another lot's load, or that comes later
+      if (!m.working_record || typed.empty() || is_for_load(m, line, "no receiver")) continue;
+      if (typed == code::for_load_with_cost)
+        m.at.account.put_account(stock_account(m, {m.lot().link(line), m.database}), line);
+      put_code(line, "");
+    } else if (typed != load.code_of_bill() && is_for_load(m, line, "receiver " + load.receiver)) {
+      if (load.settled.account) m.at.account.put_account(load.settled, line);
+      put_code(line, load.code_of_bill());
     }
   }
 }
@@ -171,11 +141,13 @@ bool may_bring_again(const bill_block& m) {
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const mlDMA lot = m.lot().link(line);
     if (!lot || m.seed.second.quantity(line) <= 0 || !m.own.classes.empty(line)) continue;
-    const unbilled_load load = unbilled_load_of(m, lot);
-    const std::string question = come_with(load.receiver) +
-                                 "If this is the bill for it, give its line the code " + load.line_class() +
+    const last_load load = last_load_into(m, lot);
+    const std::string question = m.at.item.text(line) + " has come with receiver " + load.receiver +
+                                 ".\rIf this is the bill for it, give its line the code " +
+                                 load.code_of_bill() +
                                  " afterwards:\rthe seed counts twice until then. Take the bill up again";
-    if (!load.receiver.empty() && !asks_about_line(m, line, question)) return false;
+    if (!load.receiver.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
+      return false;
   }
   return true;
 }
@@ -190,7 +162,7 @@ bool check_bill(document_block& b) {
   if (!may_be_for_cash(m)) return false;
   if (!may_leave_payments(m, seed_purchase::value::checks, m.at.vendor.link())) return false;
   if (!may_change_exported(m)) return false;
-  recognise_bills_for_receivers(m);
+  recognise_bills_for_loads(m);
   calculate_totals(m);
   keep_costs_as_typed(m);
   return !ck_required() || refuse_filing(nullptr);

@@ -125,8 +125,6 @@ std::vector<mlDMA> linked_documents(const document_block&);
 // storing.cpp, showing.cpp
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
-// What a filed line pays for that came with receivers, in the unit of its lot.
-amount billed_for_loads(const record_buffer* bill, int line, const seed_goods& lot);
 // What lies in a lot, or loose.
 struct lot_stock {
   amount quantity;

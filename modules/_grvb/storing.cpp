@@ -92,18 +92,6 @@ amount billed(const record_buffer* bill, int line) {
 amount received(const record_buffer* bill, std::uint32_t letters, int line) {
   return classes_of(bill, letters, line) & bill_flag::without_quantity ? 0 : billed(bill, line);
 }
-}
-
-amount billed_for_loads(const record_buffer* bill, int line, const seed_goods& lot) {
-  const bool is_for_loads =
-      (classes_of(bill, letters_of(bill), line) & bill_flag::without_quantity) == bill_flag::value_only;
-  amount quantity = is_for_loads ? billed(bill, line) : 0;
-  const seed_unit unit{text_in(bill, text::unit, line),
-                       SeparateHowpak(text_in(bill, text::package, line)).package};
-  return to_lot_uom(&quantity, unit, lot) ? quantity : 0;
-}
-
-namespace {
 
 // The orders ------------------------------------------------------------------------------------------------
 

@@ -104,11 +104,6 @@ bool waits_for_cost(const record_buffer* receiver) {
   return list_shares_item(text_in(receiver, text::types).c_str(), sheet_class::without_value) != 0;
 }
 
-std::string receiver_without_value(int db, const lot_line& l) {
-  const record_ptr receiver = receiver_of(db, l);
-  return waits_for_cost(receiver.get()) ? text_in(receiver.get(), text::number) : "";
-}
-
 bool is_in_books(const record_buffer* sheet) {
   using is = process::flags;
   constexpr std::int64_t stands_apart = is::voided | is::unfinished | is::bill_of_materials;

@@ -91,7 +91,6 @@ bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* code
 // The receiver that has put that into the lot. Null: it was another document.
 record_ptr receiver_of(int db, const lot_line&);
 bool waits_for_cost(const record_buffer* receiver);  // its seed costs what the grower's bill will say
-std::string receiver_without_value(int db, const lot_line&);  // the number of such a one, or ""
 
 // Whether the sheet has changed stock and accounts. The others (unfinished and voided, bills of materials)
 // only stand in the lists of their lots and varieties, where figures of open documents find them.

@@ -79,7 +79,7 @@ TEST_F(seed_plant, bills_a_load_without_having_it_twice) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\n"
                          "press F10\nexpect GW:1 empty\npress F9\n"
                          "open VB\nenter HOLM | X-1 | 6000 | WHT88.W3\ngo UP:1\nenter 0.15\npress F10\n"
-                         "message has come with receiver\nanswer N\nexpect NM empty\npress F9\n" +
+                         "message has come with receiver\nanswer Y\nexpect NM empty\npress F9\n" +
                          lot_is("WHT88.W3", "6000.0000", "0.1517")),
             "");
   EXPECT_EQ(company.check(), "");
@@ -98,10 +98,10 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
   EXPECT_EQ(
       company.play("pass add it now | Y\npass at its former cost\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
                    "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n" +
-                   bill("X-1", "W3", "message has come with receiver\nanswer N\n") +
-                   corrected("6001", "W4", "message Does this bill bring it\nanswer Y\n") +
+                   bill("X-1", "W3", "message has come with receiver\nanswer Y\n") +
+                   corrected("6001", "W4", "message has come with no receiver\nanswer N\n") +
                    bill("X-2", "W5", "") + "pass Is this line in | N\n" +
-                   corrected("6002", "W3", "message has come with receiver\nanswer N\n") + "press F9\n" +
+                   corrected("6002", "W3", "message has come with receiver\nanswer Y\n") + "press F9\n" +
                    "open LOT\nenter WHT88.W4\nexpect ONHAND = 100.0000\npress F9\nopen LOT\nenter "
                    "WHT88.W3\nexpect ONHAND = 6000.0000\n"),
       "");
@@ -111,7 +111,7 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
 // What stands below a deleted line is for the load that it was for.
 TEST_F(seed_plant, asks_nothing_about_the_other_loads_of_a_bill_when_a_line_is_deleted) {
   const std::string load = "enter 10000 | 4000\npress F10\nexpect GW:1 empty\n",
-                    told = "message has come with receiver\nanswer N\n";
+                    told = "message has come with receiver\nanswer Y\n";
   EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n" + load +
                          "go IT:1\nenter WHT88.W4\n" + load +
                          "press F9\nopen VB\nenter HOLM | X-1 | 6000 | WHT88.W3\ngo UP:1\nenter 0.15\n"
@@ -127,7 +127,7 @@ TEST_F(seed_plant, asks_nothing_about_the_other_loads_of_a_bill_when_a_line_is_d
 // The load has come while the bill was voided.
 TEST_F(seed_plant, has_a_load_once_when_a_voided_bill_is_taken_up_again) {
   const std::string find_bill = "go VB\nenter 6001\nexpect @ = Select:\n",
-                    take_up = "press F8\nmessage or delete\nanswer U\nmessage which nobody has billed yet\n";
+                    take_up = "press F8\nmessage or delete\nanswer U\nmessage Take the bill up again\n";
   EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen VB\nenter HOLM | X-1 | 100 | "
                          "WHT88.W3\ngo UP:1\nenter 9.00\npress F10\nexpect NM empty\n" +
                          find_bill + undone("V") +
@@ -512,7 +512,7 @@ TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
   };
   EXPECT_EQ(
       company.play("today 12152026\npass add it now | Y\npass at its former cost\npass Correct them | Y\n"
-                   "pass nobody has billed yet | Y\npass If it is the bill | Y\nopen INVENTORY\nenter "
+                   "pass has come with receiver | N\npass If it is the bill | Y\nopen INVENTORY\nenter "
                    "WHT88\nclick Details\ngo "
                    "STDCOST\nenter 0\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\n" +
@@ -704,57 +704,59 @@ expect at MO:1)"),
             "");
 }
 
-// Each bill is for the loads since the last one: the second brought its 100 bushels again.
-TEST_F(seed_plant, asks_about_each_bill_for_loads_into_the_same_lot) {
-  std::string weeks = "pass add it now | Y\n";
-  for (const char* number : {"H-1", "H-2"})
-    weeks += std::string("open RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\nenter 10000 | 4000\npress F10\n") +
-             "expect GW:1 empty\npress F9\nopen VB\nenter HOLM | " + number +
-             "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\npress F10\nmessage nobody has billed yet\n"
-             "answer N\nexpect NM empty\npress F9\ntoday TODAY+7\n";
-  EXPECT_EQ(company.play(weeks + lot_is("WHT88.W3", "12000.0000", "0.1517") +
-                         // The third comes before its load
-                         "open VB\nenter HOLM | H-3\ngo QO:1\nenter 100 | WHT88.W3\npress F10\n"
-                         "expect NM empty\npress F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\n"
-                         "enter 10000 | 4000\npress F10\nmessage Purchase 6003 has brought WHT88.W3\n"
-                         "answer N\nexpect at IT:1\n"),
-            "");
+std::string load_into(const char* lot) {
+  return std::string("open RECEIVER\ngo IT:1\nenter WHT88.") + lot +
+         "\ngo GW:1\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n";
+}
+std::string bill_for(const char* lot, const char* number, const char* bushels, const char* answer) {
+  return std::string("open VB\nenter HOLM | ") + number + "\ngo QO:1\nenter " + bushels + " | WHT88." + lot +
+         "\ngo UM:1\nenter B\ngo UP:1\nenter 9.00\npress F10\nmessage has come with receiver\nanswer " +
+         answer + "\nexpect NM empty\npress F9\n";
 }
 
-// A load of 100 bushels is billed in two parts, after its trucker's bill: the second part came again. What is
-// billed later is more seed, and nobody is asked.
-std::string load_billed_in_parts() {
-  const auto bill = [](const char* number, const char* bushels, const char* told) {
-    return std::string("open VB\nenter HOLM | ") + number + "\ngo QO:1\nenter " + bushels +
-           " | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.00\npress F10\n" + told +
-           "expect NM empty\npress F9\n";
-  };
-  const char* const asked = "message nobody has billed yet\nanswer N\n";
-  return "pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\nenter 10000 | 4000\n"
-         "press F10\nexpect GW:1 empty\npress F9\ntoday TODAY+1\n"
+// 100 bushels came, then their trucker's bill, the grower's in two parts, and one that brings more seed. The
+// next load's bill comes first.
+std::string loads_and_their_bills() {
+  return "pass add it now | Y\n" + load_into("W3") +
          "open VB\nenter MERCER | F-1\ngo IN:1\nenter WHT88.W3\nclick Costs\ngo LC:1\nenter 7\n"
          "click Invoice\ngo AM:1\nenter 50.00\npress F10\nexpect NM empty\npress F9\n" +
-         bill("H-1", "60", asked) + bill("H-2", "40", asked) + bill("H-3", "100", "") +
-         "open LOT\nenter WHT88.W3\nexpect ONHAND = 12000.0000\n";
+         bill_for("W3", "H-1", "60", "Y") + bill_for("W3", "H-2", "40", "Y") +
+         bill_for("W3", "H-3", "100", "N") + bill_for("W3", "H-4", "100", "Y") + load_into("W3") +
+         "open LOT\nenter WHT88.W3\nexpect ONHAND = 18000.0000\n";
 }
 
-TEST_F(seed_plant, asks_about_bills_until_all_of_a_load_is_billed) {
-  EXPECT_EQ(company.play(load_billed_in_parts()), "");
+TEST_F(seed_plant, asks_about_each_bill_whether_it_is_for_a_load) {
+  EXPECT_EQ(company.play(loads_and_their_bills()), "");
 }
 
-// A quantity that is mistyped on the bill doesn't hide the load.
-TEST_F(seed_plant, asks_about_a_bill_for_ten_times_its_load) {
-  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\ngo GW:1\n"
-                         "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
-                         "open VB\nenter HOLM | H-1 | 60000 | WHT88.W3\npress F10\n"
-                         "message nobody has billed yet\nanswer N\nexpect NM empty\n"),
-            "");
-}
-
-TEST_F(seed_plant, asks_about_bills_until_all_of_a_load_with_its_cost_is_billed) {
+TEST_F(seed_plant, asks_about_each_bill_whether_it_is_for_a_load_with_its_cost) {
   ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
   company.close();
-  EXPECT_EQ(company.play(load_billed_in_parts()), "");
+  EXPECT_EQ(company.play(loads_and_their_bills()), "");
+}
+
+// The bill for the load in W3 names W4, and is put right when that lot's own bill is there.
+TEST_F(seed_plant, has_each_load_once_when_a_bill_has_named_the_lot_of_another) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at its former cost\n" + load_into("W3") + load_into("W4") +
+                   bill_for("W4", "H-1", "100", "Y") + bill_for("W4", "H-2", "100", "Y") +
+                   "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter WHT88.W3\npress F10\n"
+                   "expect NM empty\npress F9\n" +
+                   lot_is("WHT88.W3", "6000.0000", "0.1517") + lot_is("WHT88.W4", "6000.0000", "0.1517")),
+      "");
+}
+
+// The bill named the lot of a load that came with its cost: what it says belongs to the right lot's seed.
+TEST_F(seed_plant, brings_seed_with_its_cost_when_its_bill_had_named_the_lot_of_a_load) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at its former cost\n" + load_into("W3") +
+                   bill_for("W3", "H-1", "100", "Y") +
+                   "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter WHT88.W5\npress F10\n"
+                   "message has come with no receiver\nanswer N\nexpect NM empty\npress F9\n" +
+                   lot_is("WHT88.W5", "6000.0000", "0.1517")),
+      "");
 }
 
 // 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
@@ -765,7 +767,7 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
   const auto bill = [](const char* number, const std::string& line) {
     return std::string("open VB\nenter HOLM | ") + number +
            "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\n" + line +
-           "go UP:1\nenter 9.20\npress F10\nmessage nobody has billed yet\nanswer N\nexpect NM empty\n"
+           "go UP:1\nenter 9.20\npress F10\nmessage has come with receiver\nanswer Y\nexpect NM empty\n"
            "press F2\nexpect AM:1 = 920.00\ngo IN:1\nenter WHT88.W2\ngo IN:1\nenter WHT88.W3\ngo UP:1\nenter "
            "9.50\npress F10\nexpect NM empty\npress F9\n" +
            lot_is("WHT88.W3", "6000.0000", "0.1500");

@@ -130,8 +130,9 @@ struct seed_firm : seed_buyer {
       "today 0615" + this_year +
       "\npass Prebuy\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
-      "pass at another cost\npass than has come\npass nobody has billed yet | Y\npass has been used\n"
-      "pass waits for its bill | N\npass If it is the bill | Y\npass has been changed, or used | Y\n";
+      "pass at another cost\npass than has come\npass Take the bill up again | Y\npass has been used\n"
+      "pass with no receiver | Y\npass with receiver | N\npass If it is the bill | Y\npass has been changed, "
+      "or used | Y\n";
 
   explicit seed_firm(bool loads_have_costs) {
     EXPECT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", loads_have_costs ? "Y" : ""));

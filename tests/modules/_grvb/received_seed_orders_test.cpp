@@ -168,7 +168,7 @@ TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
   };
   const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
                     receiver = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n";
-  EXPECT_EQ(company.play("pass add it now | Y\npass bring more of it | Y\n"
+  EXPECT_EQ(company.play("pass add it now | Y\npass has come with receiver | N\n"
                          "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n" +
                              filed +
                              "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3\nenter 10000 | 4000\ngo DA\n"

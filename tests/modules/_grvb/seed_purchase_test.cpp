@@ -443,7 +443,7 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
 TEST_F(seed_buyer, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
   const std::string right = "go IN:1\nenter WHT88.W4\n", asked = "message Is this line in\nanswer ";
   EXPECT_EQ(
-      company.play("pass add it now | Y\npass has come with receiver | N\nopen RECEIVER\ngo IT:1\n"
+      company.play("pass add it now | Y\npass has come with receiver | Y\nopen RECEIVER\ngo IT:1\n"
                    "enter WHT88.W4\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n"
                    "enter HOLM | X-1 | 100 | WHT88.W5 | 100 | WHT88.W5\ngo UP:1\nenter 9.00\n" +
                        right + asked +
