@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "designer.h"
 #include "keyin/keyin.h"
+#include "proposals.h"
 #include "reportgen/amounts.h"
 #include "reportgen/generator.h"
 #include "screen/screen.h"
@@ -190,21 +191,19 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
 }
 
-// What nobody knows has no looks: they would stay when it's mended.
 static void check_data(int prompt, int line) {
   const designer_state& s = state();
   std::string text = trimmed(screen_text(prompt, line));
   if (prompt == head_data && is_title_bar(text)) {
     put_screen_text(head_data, line, title_bar);
     put_screen_text(head_mask, line, title_bar);
-    return propose_place(prompt, line);
+    return follow_change(prompt, line);
   }
   if (text.empty()) {
     put_screen_text(prompt + 1, line, "");
-    propose_looks(prompt, line, text);
-    return take_back_proposals(prompt, line, current_pws()->before_text);
+    return follow_change(prompt, line);
   }
-  if (rule_in(text).length) return propose_place(prompt, line);
+  if (rule_in(text).length) return follow_change(prompt, line);
   text = as_meant(s, prompt, line, text);
   declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
   data_words words = words_here(s);
@@ -222,9 +221,9 @@ static void check_data(int prompt, int line) {
   find_faults(words, prompt, line, text, t);
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);
+  follow_change(prompt, line);
   constexpr int row = 16, column = 20;  // of the message
   if (!words.messages.empty()) return tell(with_backslashes(words.messages.front()), row, column);
-  propose_for(words, prompt, line, text);
   if (const int value = compared_value(prompt))
     put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
 }
@@ -292,7 +291,7 @@ int doldol_res() {
   PWS* const task = current_pws();
   designer_state& s = state();
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
-  if (prompt == filter_operator) follow_operator(line);
+  if (prompt == filter_operator) follow_change(prompt, line);
   if (!names_data(prompt)) return 0;
   std::string text = task->edit_text;
   const bool untouched = text == std::string(task->before_text);
@@ -360,7 +359,7 @@ int test_compil() {
     tell("No total can be called " + text + ": the program has another use for this word.");
   else if (is_total) {
     rename_total(trimmed(task->before_text), text);
-    if (prompt == total) show_named_total(line);
+    follow_change(prompt, line);
   }
   if (prompt == variable_name || prompt == variable_type) {
     const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);

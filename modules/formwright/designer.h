@@ -2,7 +2,6 @@
 // (support/reportgen), whose fields are the screen's prompts. The preview, the checks and the files all work
 // on that; this module brings it from the screen and back, and does what needs keys, lists and windows.
 #pragma once
-#include <optional>
 #include <set>
 #include "pws.h"
 #include "reportgen/definition.h"
@@ -23,8 +22,8 @@ struct designer_state {
   bool busy = false;                      // a question is open, or the report is being filed
   std::string chosen_file, chosen_field;  // in the lists of data
   int copied_page = 0;                    // of the subtotals
-  std::optional<std::string> leaves_out_voided_of;  // "": no file has any yet; none: it doesn't propose that
-  std::set<std::string> typed_order;                // data by which the user sorts himself
+  report_definition settled;              // the report when its proposals were made (proposals.h)
+  std::set<std::string> own_order;      // data by which the user sorts himself
 
   // The preview
   int scroll_column = 0, scroll_row = 0;
@@ -42,6 +41,7 @@ void end_state();
 
 // The screen's fields. A definition brings its subtotal pages along.
 report_definition definition_on_screen();
+report_definition definition_as_filled();  // without places that nobody has given
 void show_definition(const report_definition&);
 std::string screen_text(int field, int line = 1);
 void put_screen_text(int field, int line, const std::string&);
@@ -55,17 +55,11 @@ void blank_report();  // the empty screen of one
 std::string report_path(const char* extension);  // of the report on the screen
 void note_known_file(const std::string& path);
 void note_change();
+void settle_proposals();  // what is on the screen now stays as it is
 void follow_mouse(const std::function<void(int right, int down)>& moved);  // until its button is let go
 
 data_words words_here(const designer_state&);  // by which the data on the screen is known
 std::string choose_data(designer_state&);      // from the lists of files and fields; "": none
-// What goes with data that was typed (proposals.cpp): its place, its looks, and all else that it asks for.
-void propose_place(int prompt, int line);
-void propose_looks(int prompt, int line, const std::string& text);
-void propose_for(const data_words&, int prompt, int line, const std::string& text);
-void take_back_proposals(int prompt, int line, const std::string& former);  // when it is emptied or deleted
-void follow_operator(int line);   // of a filter
-void show_named_total(int line);  // on subtotals, when the body's column gets it
 
 // Exports --------------------------------------------------------------------------------------------------
 
@@ -84,7 +78,7 @@ int working_dir();
 int filename();
 int green_dot();
 int chk_row_col();
-int line_goes();  // when one is about to be deleted
+int follow_lines();  // that were put in, copied or deleted
 int doldol_res();
 int resolve_index();
 int test_compil();

@@ -42,7 +42,7 @@ static constexpr module_export exports[] = {
     {33, "end", end},
     {34, "move_help", move_help},
     {35, "place_prompt", place_prompt},
-    {36, "line_goes", line_goes},
+    {36, "follow_lines", follow_lines},
 };
 static constexpr module_table table{"formwright", exports, std::size(exports)};
 

@@ -127,10 +127,6 @@ void formwright2_display(const std::string& path) {
   add_mode();
   put_screen_text(mode, 1, "Select:");
   s.loaded = true;
-  s.leaves_out_voided_of.reset();
-  const std::string left_out = "VOIDED OF ";
-  for (const std::string& asked : d.items[filter_data])
-    if (asked.starts_with(left_out)) s.leaves_out_voided_of = asked.substr(left_out.size());
   note_known_file(path);
   current_pws()->lower(flag::changed);
 }
@@ -394,6 +390,7 @@ static void show_filed(designer_state& s, const report_definition& d) {
   note_known_file(report_path(report_extension));
   get_global_record()->directory_refresh = 1;
   show_definition(d);
+  settle_proposals();
   put_screen_text(mode, 1, "Change:");
   s.changed = s.busy = false;
   s.loaded = true;

@@ -49,7 +49,7 @@ void put_screen_text(int field, int line, const std::string& text) {
   if (screen_text(field, line) != text) occ_put_text2(0, field, line, text.c_str());
 }
 
-report_definition definition_on_screen() {
+report_definition definition_as_filled() {
   report_definition d;
   for (int field = report_field::title; field < report_field::count; ++field)
     if (field != report_field::stored_pages) d.items[field] = parted(occ_text(0, field, 0), '\xFF');
@@ -60,7 +60,6 @@ report_definition definition_on_screen() {
   subtotal_page own;
   for (int field = report_field::page; field <= report_field::item_justify; ++field)
     own.items[field] = d.items[field];
-  give_places(own);
   const bool exists = shown >= 1 && shown <= static_cast<int>(d.pages.size());
   if (exists)
     d.pages[shown - 1] = own;
@@ -71,6 +70,14 @@ report_definition definition_on_screen() {
       d.pages[n].items[field] = {std::to_string(n + 1)};
   return d;
 }
+
+report_definition definition_on_screen() {
+  report_definition d = definition_as_filled();
+  for (subtotal_page& page : d.pages) give_places(page);
+  return d;
+}
+
+void settle_proposals() { state().settled = definition_as_filled(); }
 
 void show_definition(const report_definition& d) {
   const auto put = [](int field, const std::vector<std::string>& items) {
@@ -83,10 +90,13 @@ void show_definition(const report_definition& d) {
   std::vector<std::string> stored;
   for (const subtotal_page& page : d.pages) stored.push_back(packed_page(page));
   put(report_field::stored_pages, stored);
-  put_screen_text(report_field::page_count, 1, std::to_string(std::max<std::size_t>(stored.size(), 1)));
-  const int shown = std::clamp<int>(std::atoi(screen_text(report_field::page_shown).c_str()), 1,
-                                    std::max<int>(static_cast<int>(stored.size()), 1));
-  rg_load_subtot(shown);
+  // A page that holds nothing yet isn't stored, and stays as it is.
+  const int shown = std::max(std::atoi(screen_text(report_field::page_shown).c_str()), 1),
+            count = static_cast<int>(stored.size());
+  put_screen_text(report_field::page_count, 1, std::to_string(std::max(count, shown)));
+  for (const int field : {report_field::page, report_field::page_shown})
+    put_screen_text(field, 1, std::to_string(shown));
+  if (shown <= count) rg_load_subtot(shown);
 }
 
 void go_to(int prompt, int line) {
@@ -123,8 +133,8 @@ void add_mode() {
   put_screen_text(report_field::shown_time, 1, std::string(time_text()).insert(2, ":"));
   put_screen_text(report_field::mode, 1, "Add:");
   s.loaded = s.changed = false;
-  s.leaves_out_voided_of = "";
-  s.typed_order.clear();
+  settle_proposals();
+  s.own_order.clear();
 }
 
 // A new report belongs to the company in which it's made.

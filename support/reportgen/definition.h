@@ -49,6 +49,7 @@ enum : int {
 
 struct report_fields {
   std::array<std::vector<std::string>, report_field::count> items;
+  bool operator==(const report_fields&) const = default;
 
   const std::string& text(int field, int line = 1) const;  // "" where there is none
   int number(int field, int line = 1) const;
@@ -65,6 +66,7 @@ using subtotal_page = report_fields;
 
 struct report_definition : report_fields {
   std::vector<subtotal_page> pages;
+  bool operator==(const report_definition&) const = default;
 };
 
 // The items of a field as one text, and back. An empty text has none.

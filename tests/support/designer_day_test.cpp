@@ -622,6 +622,7 @@ expect SORT:1 = DATE OF NV
 go SORT:1
 press End Shift+Home
 enter NAME OF NAME
+message come again for each NAME OF NAME
 expect SORT:2 = DATE OF NV
 press F10
 message Saved
@@ -635,7 +636,23 @@ press End Shift+Home
 enter NUMBER OF NV
 click Select
 expect SORT:1 = NAME OF NAME
-expect SORT:3 = NUMBER OF NV)"),
+expect SORT:2 = NUMBER OF NV
+
+# Below one invoice stands one name. A day has several: it comes before the user's own order
+click Subtotals
+go SBREAK:1
+press End Shift+Home
+enter DATE OF NV
+click Select
+expect SORT:1 = DATE OF NV
+expect SORT:2 = NAME OF NAME
+expect SORT:3 empty
+click Subtotals
+go SBREAK:1
+press Ctrl+Delete
+click Select
+expect SORT:1 = NAME OF NAME
+expect SORT:2 empty)"),
             "");
 }
 

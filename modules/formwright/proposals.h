@@ -1,0 +1,31 @@
+// What goes with data that was typed is proposed: how it looks, where it stands, by what the records are
+// ordered, and which of them are left out.
+//
+// Each proposal is worked out from the report alone. After a change, whatever still stands as it would have
+// been proposed for the report before becomes what is proposed for the report now; what the user has typed
+// stays. Nothing but the report before has to be remembered (designer_state::settled).
+#pragma once
+#include "designer.h"
+
+// Data or its looks were typed here, and what goes with them follows. What else has changed, such as a line
+// that was deleted, is seen when the cursor moves on (follow_lines).
+void follow_change(int prompt, int line);
+
+// For follow_change ----------------------------------------------------------------------------------------
+
+struct changed_place {
+  int prompt = 0, line = 0;
+  bool in_list(int first, int last) const { return prompt >= first && prompt <= last; }
+};
+
+// Where columns stand (places.cpp). Those behind a wider one give way, with what subtotals print below them.
+int end_of_item(int at, const std::string& mask);  // with the gap behind it
+int length_of(const std::string& mask);            // as printed
+int free_column(const report_definition&, int line);
+void make_room(report_definition&, int line, int end_before);
+void close_up_column(report_definition&, const report_definition& before, int gone);
+
+// Which records come, and in which order (selection.cpp)
+void follow_selection(report_definition&, const report_definition& before, const changed_place&);
+// By which group, if any, the records no longer stand together because this line of the order comes first.
+std::string parted_group(const report_definition&, int line);

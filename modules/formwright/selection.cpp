@@ -1,0 +1,179 @@
+// Which records a report leaves out unasked, and by what it is sorted.
+#include "proposals.h"
+#include "reportgen/amounts.h"
+#include "reportgen/generator.h"
+#include "screen/screen.h"
+
+using namespace report_field;
+
+// Voided documents -----------------------------------------------------------------------------------------
+
+// Sums shall be those of the books, and quotations are no orders. Whoever wants to see the others takes the
+// line out again.
+constexpr std::array left_out = {"QUOTED", "UNPOSTED", "VOIDED"};
+
+static void take_filter_out(report_definition& d, const std::string& told) {
+  for (int n = d.lines(filter_data); n; --n) {
+    if (d.text(filter_data, n) != told || d.text(filter_target, n) != "0") continue;
+    for (int field = filter_data; field <= filter_link; ++field)
+      if (std::vector<std::string>& items = d.items[field]; n <= std::ssize(items))
+        items.erase(items.begin() + n - 1);
+  }
+}
+
+static void take_voided_in(report_definition& d, const std::string& file) {
+  for (const char* kind : left_out) take_filter_out(d, kind + (" OF " + file));
+}
+
+static void put_filter_first(report_definition& d, const std::string& told) {
+  for (int field = filter_data; field <= filter_link; ++field)
+    d.items[field].insert(d.items[field].begin(), "");
+  d.put(filter_data, 1, told);
+  d.put(filter_operator, 1, "=");
+  d.put(filter_target, 1, "0");
+}
+
+// What was left out for a wrong column goes with it: customers without invoices would be missing in a list of
+// balances.
+static void leave_out_voided(report_definition& d, const data_lookup& lookup, const std::string& former,
+                             const std::string& file) {
+  if (file == former) return;
+  take_voided_in(d, former);
+  const bool asks_himself = std::ranges::any_of(
+      d.items[filter_data], [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; });
+  if (asks_himself || !lookup.find(file, "VOIDED")) return;
+  for (const char* kind : left_out)
+    if (lookup.find(file, kind)) put_filter_first(d, kind + (" OF " + file));
+}
+
+// The order ------------------------------------------------------------------------------------------------
+//
+// The records of a group stand together, in the order of the groups; within them they follow the user's own
+// order. Whoever asks for one item wants to see its lines, and not all that was sold with it: these have what
+// the report is sorted by.
+
+static bool has_lines(data_words words, const std::string& text) {
+  return holds_lines(translate(words, text).text);
+}
+
+// Months come in the order of their days.
+static std::string key_of_group(const data_words& words, const std::string& group) {
+  const std::vector<std::string> named = references_in(mark_references(words, group));
+  if (named.empty() || compares(group)) return "";
+  return with_field_behind(words.lookup, named[0].substr(1, named[0].size() - 2));
+}
+
+// The groups of a further subtotal lie within those of the one before.
+static std::vector<std::string> keys_of_groups(const data_words& words, const report_definition& d) {
+  std::vector<std::string> keys;
+  for (const subtotal_page& page : d.pages)
+    for (const std::string& group : page.items[break_data])
+      if (const std::string key = key_of_group(words, group); !key.empty() && !std::ranges::count(keys, key))
+        keys.push_back(key);
+  return keys;
+}
+
+// Whoever asks for all but one item means whole documents. Empty: nobody asks for lines.
+static std::string key_of_lines(const data_words& words, const report_definition& d) {
+  if (std::ranges::none_of(d.items[data], [&](const std::string& text) { return has_lines(words, text); }))
+    return "";
+  for (int n = 1; n <= d.lines(filter_data); ++n)
+    if (!d.begins(filter_operator, '#', n) && !d.text(filter_target, n).empty() &&
+        has_lines(words, d.text(filter_data, n)))
+      return d.text(filter_data, n);
+  return "";
+}
+
+// Sorted by date first, a customer has a subtotal for each day. But an invoice has one date, and a customer
+// one state: these may come first.
+static bool parts_group(const data_words& words, const std::string& sorted, const std::string& group) {
+  const std::size_t arrow = group.rfind("->"), of = group.rfind(" OF ");
+  const std::string field = group.substr(arrow == group.npos ? 0 : arrow + 2);
+  const bool is_one_record = std::ranges::any_of(std::array{"NAME OF ", "CODE OF ", "NUMBER OF "},
+                                                 [&](const char* name) { return field.starts_with(name); });
+  if (!is_one_record) return true;
+  data_words of_record{words.lookup, words.database, data_lookup::plain(group.substr(of + 4))};
+  const translated value = translate(of_record, sorted);
+  return of_record.unresolved || of_record.first_lines || holds_lines(value.text);
+}
+
+// Where the key of a group belongs: behind those of the groups around it, and before all that would part it.
+static std::ptrdiff_t place_of_group(const data_words& words, const std::vector<std::string>& order,
+                                     const std::vector<std::string>& groups, const std::string& key) {
+  auto place = order.begin();
+  for (auto outer = groups.begin(); *outer != key; ++outer)
+    if (const auto found = std::ranges::find(order, *outer); found != order.end())
+      place = std::max(place, found + 1);
+  return std::find_if(
+             place, order.end(),
+             [&](const std::string& sorted) { return !sorted.empty() && parts_group(words, sorted, key); }) -
+         order.begin();
+}
+
+// What the report should be sorted by, beside the user's own order.
+static std::vector<std::string> proposed_order(const data_words& words, const report_definition& d,
+                                               const std::set<std::string>& own) {
+  std::vector<std::string> keys = keys_of_groups(words, d);
+  const std::string lines = key_of_lines(words, d), number = "NUMBER OF " + words.select_file;
+  const auto shows_lines = [&](const std::string& key) { return has_lines(words, key); };
+  if (lines.empty() || std::ranges::any_of(keys, shows_lines) || std::ranges::any_of(own, shows_lines))
+    return keys;
+  const bool has_number = words.lookup.find(words.select_file, "NUMBER");
+  if (own.empty() && has_number && !std::ranges::count(keys, number)) keys.push_back(number);
+  keys.push_back(lines);
+  return keys;
+}
+
+// What was proposed for a former group or filter alone goes with it. While the user types his own order, the
+// lines above him stay: what he has typed over comes behind them. What he takes out doesn't come back.
+static void follow_order(report_definition& now, const data_words& words, const report_definition& before,
+                         const data_words& former_words, const changed_place& at) {
+  const auto has = [](const auto& keys, const std::string& key) {
+    return std::ranges::count(keys, key) != 0;
+  };
+  std::vector<std::string>& order = now.items[sort_data];
+  std::set<std::string>& own = state().own_order;
+  const std::vector<std::string> former = proposed_order(former_words, before, own);
+  const std::string typed = at.prompt == sort_data ? now.text(sort_data, at.line) : "";
+  std::erase_if(own, [&](const std::string& key) { return !has(order, key); });
+  if (!typed.empty()) own.insert(typed);
+  const std::vector<std::string> keys = proposed_order(words, now, own), groups = keys_of_groups(words, now);
+  std::erase_if(order, [&](const std::string& key) {
+    return has(former, key) && !has(keys, key) && !own.contains(key);
+  });
+  for (const std::string& key : keys) {
+    const bool is_new = !has(former, key) || (!typed.empty() && has(before.items[sort_data], key));
+    if (has(order, key) || !is_new) continue;
+    const bool comes_last = !typed.empty() || !has(groups, key);
+    order.insert(comes_last ? order.end() : order.begin() + place_of_group(words, order, groups, key), key);
+  }
+}
+
+void follow_selection(report_definition& now, const report_definition& before, const changed_place& at) {
+  const designer_state& s = state();
+  const std::string& former_file = before.text(auto_select);
+  report_definition resolved = now;
+  take_voided_in(resolved, former_file);  // a report doesn't go through a file for their sake
+  resolve_definition(resolved, s.lookup, s.database);
+  const std::string& file = resolved.text(auto_select);
+  data_words words = words_here(s), former_words = words;
+  words.select_file = file;
+  former_words.select_file = former_file;
+  follow_order(now, words, before, former_words, at);
+  // While the user types filters, none comes in above him.
+  const int here = current_pws()->curprompt;
+  const bool types_filters = here >= filter_data && here <= filter_link;
+  if (!types_filters) leave_out_voided(now, s.lookup, former_file, file);
+  now.put(auto_select, 1, types_filters ? former_file : file);
+}
+
+std::string parted_group(const report_definition& d, int line) {
+  const data_words words = words_here(state());
+  const std::vector<std::string> groups = keys_of_groups(words, d), &order = d.items[sort_data];
+  const std::string& sorted = d.text(sort_data, line);
+  if (sorted.empty() || std::ranges::count(groups, sorted)) return "";
+  const auto parted = std::find_if(order.begin() + line, order.end(), [&](const std::string& key) {
+    return std::ranges::count(groups, key) && parts_group(words, sorted, key);
+  });
+  return parted == order.end() ? "" : *parted;
+}
