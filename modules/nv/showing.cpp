@@ -163,7 +163,6 @@ void show_lines(nv_block& m) {
   show_billed_lines(m);
   if (has_memo_terms(m))
     for (const field at : {m.at.ordered, m.at.shipped}) turn_quantities(0, at);
-  take_price_code(m);
   account_texts accounts;
   if (m.stored_tj) show_postings(m, accounts);
   show_accounts_of_items(m, accounts);

@@ -173,17 +173,6 @@ bool has_code_by_rule(const sale_block& m, int line) {
   return rules_name_code(customer.get(), get::read(T_ITEM, m.at.item.link(line)), code.text(line));
 }
 
-// A code that somebody has typed is meant for its line alone, and one that the customer's rules name for an
-// item is that item's.
-void take_price_code(sale_block& m) {
-  const field code = m.at.price_code;
-  for (int line = 1, last = last_line(m); line <= last; ++line)
-    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk && !has_code_by_rule(m, line)) {
-      text_copy_max(m.default_price_code, code.text(line).c_str(), sizeof m.default_price_code - 1);
-      return;
-    }
-}
-
 // A tool that is sharpened is sold once more each time, so its quantity runs below 0.
 std::string times_sharpened(const record_ptr& serial) {
   const amount left = fixed_int(serial.get(), inventoryaux::fixed::quantity) / quantity_one;

@@ -173,7 +173,6 @@ static void show_amounts(const sale_block& m) {
 
 void show_order(sale_block& m) {
   show_prices(m);
-  take_price_code(m);
   show_accounts(sales_orders, m.working_record, m.at.sales_account);
   show_receivable_account(m);
   show_amounts(m);

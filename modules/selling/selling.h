@@ -225,7 +225,6 @@ amount charged_quantity(const sale_block&, int line);  // that the line's amount
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
 void put_default_account(const sale_block&, int line);     // into a line that has no sales account
 bool has_code_by_rule(const sale_block&, int line);  // the customer's rules name it for the item, on any day
-void take_price_code(sale_block&);                         // of the lines that stand, for new ones
 // What the line says of its item, and of its serial number, lot and location. "": the item has no words.
 std::string usual_description(const sale_block&, const record_ptr& item, int line);
 void describe_line(const sale_block&, const record_ptr& item, int line);

@@ -121,7 +121,8 @@ TEST_F(corrections, the_right_customer_pays_his_own_price_for_another_item) {
         "");
 }
 
-// A hose has another price by now. The second sale was paid in cash; of the third, that was a mistake, too.
+// A hose has another price by now. The second sale was paid in cash, and what is added to it has the price of
+// the right customer; of the third, cash was a mistake, too.
 TEST_F(corrections, another_customer_pays_what_the_list_no_longer_tells_and_what_was_paid_at_once) {
   const std::string sold = "enter BAKER | | 4 | SHOVEL | 2 | HOSE\n";
   ASSERT_EQ(
@@ -132,7 +133,8 @@ TEST_F(corrections, another_customer_pays_what_the_list_no_longer_tells_and_what
   rcwrtd(db, hose);
   EXPECT_EQ(
       on_invoice(recall("1001") + "go NM\nenter MILLER\nexpect UP:1 = 23.00\nexpect UP:2 = 40.00\n" + filed +
-                 recall("1002") + "go NM\nenter MILLER\nexpect UP:1 = 25.00\n" + filed + recall("1003") +
+                 recall("1002") + "go NM\nenter MILLER\nexpect UP:1 = 25.00\n" + filed + recall("1002") +
+                 "go QO:3\nenter 1 | MULCH\nexpect UP:3 = 5.50\npress F6\n" + recall("1003") +
                  "go NM\nenter MILLER\n" + told("Zero", "Y") + "expect UP:1 = 23.00\n"),
       "");
 }
