@@ -58,8 +58,7 @@ static void charge_as_offered(ko_block& m, int line) {
   const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());
   if (!quotation) return;
   order_lines offered = lines_of(quotation.get());
-  for (int from = 1; from <= offered.prices.lines(); ++from) {
-    if (!is_line_of(m, line, quotation.get(), offered, from)) continue;
+  for (const int from : lines_agreed_for(m, line, quotation.get(), offered)) {
     if (price == agreed::no && !was_filed_as_offered(m, offered, from, line)) continue;
     take_part(offered, from, m.at.ordered.text(line), 0);
     return charge_as_agreed(m, offered, from, line);

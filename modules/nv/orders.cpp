@@ -494,10 +494,9 @@ void charge_share_of_order(nv_block& m, int line) {
   const agreed price = how_agreed(at.price, line);
   if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
   order_lines told = agreed_lines(order.get());
-  for (int from = 1; from <= told.prices.lines(); ++from) {
-    const bool is_his = is_line_of(m, line, order.get(), told, from);
+  for (const int from : lines_agreed_for(m, line, order.get(), told)) {
     const amount before = shipped_before(order.get(), from);
-    if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before))) continue;
+    if (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before)) continue;
     take_part(told, from, at.shipped.text(line), before);
     return charge_as_agreed(m, told, from, line);
   }

@@ -180,11 +180,18 @@ void show_order(sale_block& m) {
   take_account_above(m, last_line(m) + 1);
 }
 
-bool is_line_of(const sale_block& m, int line, const record_buffer* order, const order_lines& told,
-                int from) {
-  return occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
-         text_in(order, ko::text::description, from) == m.at.description.text(line) &&
-         std::abs(price_on_screen(m, told.prices.number(from)) - m.at.price.number(line)) <= 1;
+std::vector<int> lines_agreed_for(const sale_block& m, int line, const record_buffer* order,
+                                  const order_lines& told) {
+  const auto off = [&](int from) {
+    return std::abs(price_on_screen(m, told.prices.number(from)) - m.at.price.number(line));
+  };
+  std::vector<int> lines;
+  for (int from = 1; from <= told.prices.lines(); ++from)
+    if (occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
+        text_in(order, ko::text::description, from) == m.at.description.text(line) && off(from) <= 1)
+      lines.push_back(from);
+  std::ranges::stable_sort(lines, {}, off);
+  return lines;
 }
 
 void charge_as_agreed(sale_block& m, const order_lines& told, int from, int line) {

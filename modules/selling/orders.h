@@ -69,9 +69,12 @@ void show_order(sale_block&);
 // As the stored order has it, but for its customer. What the clerk has emptied there is his own.
 void show_head_again(const sale_block&, const record_buffer* customer);
 void print_order(sale_block&);  // the one that is shown, or was filed last
-// A line that came from an order or a quotation still stands as it was agreed on. Its price may be a cent
-// off: there it has more decimals, or was cut off where an amount was typed. The amount is right to the cent.
-bool is_line_of(const sale_block&, int line, const record_buffer* order, const order_lines& told, int from);
+// The lines of an order or a quotation that this one may have come from, as long as it stands as was agreed
+// on. Its price may be a cent off: there it has more decimals, or was cut off where an amount was typed. So
+// the line whose price comes closest is the first.
+std::vector<int> lines_agreed_for(const sale_block&, int line, const record_buffer* order,
+                                  const order_lines&);
+// To the cent
 void charge_as_agreed(sale_block&, const order_lines& told, int from, int line);
 bool is_in_orders_currency(const record_buffer* order);
 // False: the order has none.

@@ -192,9 +192,10 @@ TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
                          filed + "close\nopen NV\nenter BAKER\ngo KO\nenter Q301\nexpect AM:1 = 40.00\n"),
             "");
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo DS:1\nenter Custom work\ngo PP:1\nenter 25\ngo UC:1\n"
-                         "enter 30\nexpect UP:1 = 40.0000"),
+                         "enter 30\nexpect UP:1 = 40.0000\ngo DS:2\nenter More work\ngo PP:2\nenter 25\n"
+                         "go UP:2\nenter 40\nexpect UC:2 = 30.0000\nexpect PP:2 = 25.00"),
             "")
-      << "the margin before the cost";
+      << "the margin before the cost, or before the price";
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
@@ -208,7 +209,9 @@ TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
                    "press F2\n" + put_right + "expect AM:2 = 93.33\nexpect UP:2 = 13.33\n" + filed),
       "");
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 1 | RAKE | 1 | HOSE\ngo UP:2\nenter 30.00\n" +
-                         filed + "go KO\nenter 2002\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
+                         filed + "go KO\nenter 2002\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\npress F6\n" +
+                         "enter BAKER\ngo QO:1\nenter 12 | RAKE | 12 | RAKE\ngo UP:1\nenter 19.99\n" + filed +
+                         "close\nopen NV\ngo KO\nenter 2003\ngo QS:2\nenter 8\nexpect AM:2 = 160.00\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
