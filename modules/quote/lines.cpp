@@ -56,6 +56,11 @@ static void price_by_cost(quote_block& m, amount share, int line) {
   settle_price(m, line);
 }
 
+static void cost_by_price(const quote_block& m, amount price, amount share, int line) {
+  m.at.cost.put_number(scaled_product(price, share, whole), line);
+  mark_cost_typed(m, m.at.item.link(line) != 0, line);
+}
+
 // The margin was emptied: the price is the one that was typed before it, or since, or else the usual one.
 static void price_without_margin(quote_block& m, bool has_made_price, int line) {
   forget_agreed(m, m.at.price, line);
@@ -81,8 +86,7 @@ static void margin_typed(quote_block& m, int line) {
   const amount rest = whole - m.at.margin.number(line);
   if (rest <= 0) forget_told(line_figures_of(m), line, {m.at.margin});
   if (!cost && price) {
-    m.at.cost.put_number(scaled_product(price, rest, whole), line);
-    mark_cost_typed(m, m.at.item.link(line) != 0, line);
+    cost_by_price(m, price, rest, line);
   } else if (cost && rest > 0) {
     return price_by_cost(m, rest, line);
   }
@@ -112,6 +116,9 @@ int quantity_field() {
   const amount cost = unit_cost(m, line), price = m.at.price.number(line);
   const bool has_new_cost = m.at.cost.is_current() && was_edited();
   if (has_new_cost && price) forget_told(line_figures_of(m), line, {m.at.margin});
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  if (m.at.price.is_current() && told.by == m.at.margin && price && !cost)  // it has waited for the price
+    cost_by_price(m, price, whole - told.figure, line);
   follow_column(m);
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
   if (!is_deleted && (has_new_cost || unit_cost(m, line) != cost || m.at.price.number(line) != price))
