@@ -76,8 +76,8 @@ struct wanted_part {
   int weight;
 };
 
-// What the user may want to see: fields, captions and buttons, of a list its filled lines. Fields that he may
-// still fill in count more, and most of all the line with the cursor and the one below.
+// What the user may want to see: fields, captions and buttons, of a list its filled lines and the next one.
+// Fields that he may still fill in count more, and most of all the line with the cursor and the one below.
 std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
   constexpr int of_cursor = 50, of_open_field = 3;
   std::vector<wanted_part> parts;
@@ -89,12 +89,13 @@ std::vector<wanted_part> wanted_parts(const PWS* task, int window_width) {
       continue;
     const int lines = std::max<int>(p.lines_shown, 1), each = p.mask.depth / lines,
               top = std::max<int>(p.top_line, 1);
-    const int filled = lines > 1 ? std::clamp(occ_count(task->work_record, n) - top + 1, 0, lines) : 1;
+    const int filled = std::clamp(occ_count(task->work_record, n) - top + 1, 0, lines - 1);
     parts.push_back(
         {{p.patch.x, p.patch.y, p.patch.width, lines > 1 ? p.mask.y - p.patch.y : p.patch.depth}, 1});
+    parts.push_back({{p.mask.x, p.mask.y, p.mask.width, filled * each}, 1});
     const bool is_open =
-        lines == 1 && !(p.flags & prompt_flag::display_only) && !*occ_text(task->work_record, n, 1);
-    parts.push_back({{p.mask.x, p.mask.y, p.mask.width, filled * each}, is_open ? of_open_field : 1});
+        !(p.flags & prompt_flag::display_only) && !*occ_text(task->work_record, n, top + filled);
+    parts.push_back({{p.mask.x, p.mask.y + filled * each, p.mask.width, each}, is_open ? of_open_field : 1});
     if (n == task->curprompt)
       parts.push_back(
           {{0, p.mask.y + each * std::clamp(task->curline - top, 0, lines - 1), window_width, 2 * each},
