@@ -243,14 +243,30 @@ bool refuses_line(const document_block& b, int line) {
   return true;
 }
 
+static bool is_quantity(const document_block& b, std::uint16_t column) {
+  const std::span<const document_field> fields = b.kind->fields;
+  const auto own = std::find(b.prompts, b.prompts + fields.size(), column) - b.prompts;
+  return own < std::ssize(fields) && fields[own].search == found_by::quantity;
+}
+
+// Quantities alone are for nothing: the item was forgotten.
+static bool names_goods(const document_block& b, int line) {
+  return std::ranges::any_of(b.common.line_columns, [&](std::uint16_t column) {
+    return !field{column}.empty(line) && !is_quantity(b, column);
+  });
+}
+
 // Lines that were copied or inserted push others down, where nobody types. And whoever files too early would
 // have an invoice of 0.00 in the books.
 bool lines_fit(const document_block& b) {
   const document_lines& lines = b.kind->lines;
-  const int last = last_line(b);
   if (!lines.whose) return true;  // the document has none to describe
-  if (!last && !lines.optional && !b.lines_to_come)
-    return refuse_filing((lines.whose + std::string(" has no lines")).c_str(), b.common.line_columns[0]);
+  const int last = last_line(b);
+  int named = last;
+  while (named && !names_goods(b, named)) --named;
+  if (!named && !lines.optional && !b.lines_to_come)
+    return refuse_filing((lines.whose + std::string(" has no lines")).c_str(),
+                         last ? b.common.item : b.common.line_columns[0]);
   return last <= lines.most || refuse_filing(too_many_lines(lines).c_str(), b.common.item, last);
 }
 

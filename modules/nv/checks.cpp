@@ -41,14 +41,6 @@ bool fields_accepted(const nv_block& m) {
   return tax_rate_fits(m.at.tax_rate);
 }
 
-// A quantity alone sells nothing: the item was forgotten.
-bool sells_something(const nv_block& m) {
-  for (int line = last_line(m); line > 0; --line)
-    for (const field column : {m.at.item, m.at.description, m.at.price, m.at.line_amount})
-      if (!column.empty(line)) return true;
-  return refuse_filing("Invoice has no lines", m.at.item);
-}
-
 // No amount goes into the books without an account.
 bool accounts_given(const nv_block& m) {
   const column amounts(0, m.at.line_amount);
@@ -290,8 +282,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!sells_something(m) || !accounts_given(m) || !stock_agrees(m) || !marks_are_named(m) ||
-      !serials_are_single(m) || !goods_are_there(m) || !certificates_suffice(m) ||
+  if (!accounts_given(m) || !stock_agrees(m) || !marks_are_named(m) || !serials_are_single(m) ||
+      !goods_are_there(m) || !certificates_suffice(m) ||
       !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()) ||
       !may_use_deposit(m, m.at.customer.link(), m.at.sales_account, m.at.line_amount, sign_of(m)) ||

@@ -28,7 +28,7 @@ TEST_F(invoice, like_other_documents_is_not_filed_before_it_has_a_line) {
   for (const auto& [screen, name] :
        {std::pair{"NV", "BAKER"}, {"KO", "BAKER"}, {"QUOTE", "BAKER"}, {"BQ", "OLDMILL"}, {"VB", "OLDMILL"}})
     steps += std::string("open ") + screen + "\nenter " + name + "\npress F10\n" + told("has no lines") +
-             "press F9\nexpect menu\n";
+             "go QO:1\nenter 3\npress F10\n" + told("has no lines") + "expect at IN\npress F9\nexpect menu\n";
   EXPECT_EQ(company.play(steps), "");
   EXPECT_TRUE(all(T_INVOICE).empty());
 }
