@@ -149,7 +149,6 @@ target document_target(int kind, mlDMA value) {
   const record_ptr r = read_any(value);
   switch (kind) {
     case drill::purchase: return {!is_in(r, T_INVOICE) ? "VB" : is_memo(r) ? "ARMEMO" : "NV", value};
-    case drill::purchase_order: return {purchase_order_screen(r), value};
     case drill::order: return {order_screen(r), value};
     case drill::time_ticket: return {value ? "TimeTicket" : "", value};
     case drill::invoice:
@@ -157,6 +156,12 @@ target document_target(int kind, mlDMA value) {
       return {is_in(r, T_CR) ? "CR" : "VB", value};
     default: return {};
   }
+}
+
+// A sales order names it together with its vendor: "3001, Basin Hybrid Genetics".
+target purchase_order_target(const std::string& text, mlDMA value) {
+  const mlDMA order = by_text("", T_BQ, before(text, ','), value).record;
+  return {purchase_order_screen(read_any(order)), order};
 }
 
 target target_of(PWS* task, int kind) {
@@ -180,6 +185,7 @@ target target_of(PWS* task, int kind) {
     case drill::receipt: return payment_target(kind == drill::disbursement, text, value);
     case drill::paycheck: return by_text("PY", T_PY, text, known);
     case drill::journal: return entry_target(text, value);
+    case drill::purchase_order: return purchase_order_target(text, value);
     default: return document_target(kind, value);
   }
 }

@@ -746,6 +746,7 @@ TEST_F(lookups, drill_down_chooses_the_screen_by_the_record) {
                {drill::purchase, "", "", memo, "ARMEMO", memo},
                {drill::order, "", "", quote, "Quote", quote},
                {drill::purchase_order, "", "", contract, "GROWERCONTRACT", contract},
+               {drill::purchase_order, "8, Mill", "", 0, "GROWERCONTRACT", contract},
                {drill::disbursement, "500", "", 0, "PY", paycheck},
                {drill::disbursement, "", "", receipt, "CR", receipt},
                {drill::vendors_number, "a-1", "", 0, "VB", mills_bill},
