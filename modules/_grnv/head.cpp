@@ -113,11 +113,10 @@ static void forget_centres(const invoice_block& m) {
 // Comments that begin with "^", behind whatever other marks, are for his invoices.
 column comments_for_invoices(const record_buffer* customer) {
   column marked;
-  const column comments(customer, customer_text::comments);
-  for (int line = 1; line <= comments.lines(); ++line) {
-    const std::string& comment = comments[line];
+  for (const std::string& comment : column(customer, customer_text::comments).texts) {
     const std::size_t mark = comment.find_first_not_of("~?&|:>");
-    if (mark != comment.npos && comment[mark] == '^') marked.put(line, comment.substr(mark + 1));
+    if (mark != comment.npos && comment[mark] == '^')
+      marked.put(marked.lines() + 1, comment.substr(mark + 1));
   }
   return marked;
 }

@@ -152,16 +152,17 @@ TEST_F(seed_clerks, name_the_salesman_whatever_the_place_says) {
             "");
 }
 
-// Rusk has a comment for all invoices, and his order one for its own.
+// Rusk has a comment for the office and one for all invoices, and his order one for its own.
 TEST_F(seed_clerks, see_the_comments_of_an_order_beside_the_customers) {
-  EXPECT_EQ(play("pass Prebuy\nopen AR\nenter RUSK\nclick Account\ngo COMMENTS:1\nenter ^Ring first\n"
-                 "press F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
-                 "enter 10 | CRN4210.4210-F\nclick Details\ngo CO:2\nenter ^Back gate\n" +
-                 filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Details\n" +
-                 "expect CO:1 = Ring first\nexpect CO:2 = Back gate\nexpect CO:3 empty\n"
-                 "click Shipping\ngo KO:1\npress Delete\npress Enter\nclick Details\n"
-                 "expect CO:1 = Ring first\nexpect CO:2 empty\n"),
-            "");
+  EXPECT_EQ(
+      play("pass Prebuy\nopen AR\nenter RUSK\nclick Account\ngo COMMENTS:1\nenter ;Pays late\ngo COMMENTS:2\n"
+           "enter ^Ring first\npress F10\nexpect @ = Filed. Add:\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
+           "enter 10 | CRN4210.4210-F\nclick Details\ngo CO:2\nenter ^Back gate\n" +
+           filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Details\n" +
+           "expect CO:1 = Ring first\nexpect CO:2 = Back gate\nexpect CO:3 empty\n"
+           "click Shipping\ngo KO:1\npress Delete\npress Enter\nclick Details\n"
+           "expect CO:1 = Ring first\nexpect CO:2 empty\n"),
+      "");
 }
 
 // Both go to the ranch in Kansas, which isn't taxed, in 45 days: 2,680.00 for corn.
