@@ -6,6 +6,7 @@
 #include "modules/cards/cards.h"
 #include "screen/screen.h"
 #include "textops/textops.h"
+#include "wagelevy/wagelevy.h"
 
 namespace {
 
@@ -68,6 +69,15 @@ doubt about_adjustment(card& before, card& now, const char* label) {
                      " more than usual, type +" + typed};
 }
 
+// A mistyped one would only be told on pay day.
+doubt about_state(card& before, card& now) {
+  const std::string state = cell(now, "TAXSTATE", 0);
+  if (state.empty() || state == cell(before, "TAXSTATE", 0) ||
+      std::ranges::count(tax_table_codes(current_database()), state))
+    return {};
+  return {"TAXSTATE", "There is no payroll tax table for " + state + " yet. Without one he can't be paid"};
+}
+
 std::vector<doubt> doubts_about(card& before, card& now) {
   std::vector<doubt> all;
   const auto add = [&](doubt d, std::size_t line = 0) {
@@ -77,6 +87,7 @@ std::vector<doubt> doubts_about(card& before, card& now) {
   for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line)
     for (const auto about : {about_reached_limit, about_taxes, about_next_year})
       add(about(before, now, line), line);
+  add(about_state(before, now));
   for (const char* label : {"FEDADJ", "STATEADJ", "LOCALADJ"}) add(about_adjustment(before, now, label));
   return all;
 }

@@ -343,8 +343,8 @@ int payroll_year(int db);  // whose totals the employees' records have; 0: no ch
 // False, after a message: they aren't those of the current year, whose limits would be reckoned wrongly.
 bool payroll_year_is_current(int db);
 
-// Makes all employees' totals anew from the year's checks that stand; balances of leave stay. It is one
-// change.
+// Makes all employees' totals anew from the year's checks that stand; balances of leave stay. Older checks
+// that tell no state get the company's. It is one change.
 bool repost_payroll(int db, int year);
 // "", or what the limits of a year that is over have left open, a line for each employee, and the check that
 // settles it: "DANA: Medicare, paycheck 9012". His last checks were put right, and there was no next one.

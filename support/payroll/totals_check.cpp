@@ -10,8 +10,36 @@ static std::vector<mlDMA> all_employees(int db) {
   return all;
 }
 
+// Where the employee's record told no state, his paychecks told none either until January 2027. They were
+// taxed by the company's, whose limits and reports are to count them.
+static std::vector<mlDMA> checks_without_state(int db) {
+  std::vector<mlDMA> all;
+  if (!default_text(db, defaults::settings::state).empty())
+    for_each_record(db, py::table, [&](const record_buffer* r) {
+      if (text_in(r, py::text::state).empty()) all.push_back(head_of(r)->address);
+    });
+  return all;
+}
+
+static bool give_state(int db, mlDMA address, const std::string& state) {
+  record_ptr check(rcredl(db, address));
+  if (!check) return false;
+  added_amounts added = read_added(check.get());
+  for (added_line& line : added.lines) {
+    if (line.to != 'L') continue;
+    const std::string number = line.key.substr(line.key.starts_with(within_limit));
+    if (!is_federal(static_cast<int>(text_to_int64(number.c_str())) - 1)) line.key += state;
+  }
+  put_added(check.get(), added);
+  occ_put_text2(check.get(), py::text::state, 1, state.c_str());
+  return rcwrtd(db, check);
+}
+
 bool repost_payroll(int db, int year) {
   return all_or_nothing(db, [&] {
+    const std::string state = default_text(db, defaults::settings::state);
+    for (const mlDMA address : checks_without_state(db))
+      if (!give_state(db, address, state)) return false;
     for (const mlDMA address : all_employees(db)) {
       record_ptr employee(rcredl(db, address));
       if (!employee) return false;
@@ -100,6 +128,10 @@ static int checks_paid_twice(int db, const std::function<void(const char* fault)
 int check_payroll(int db, const std::function<void(const char* fault)>& tell) {
   if (!has_table(db, py::table) || !has_table(db, emp::table) || !payroll_year(db)) return 0;
   int faults = checks_paid_twice(db, tell);
+  if (!checks_without_state(db).empty()) {
+    tell("Some paychecks don't tell by which state they were taxed.");
+    ++faults;
+  }
   for (const mlDMA address : all_employees(db)) {
     const std::string fault = fault_of(db, address);
     if (fault.empty()) continue;

@@ -460,6 +460,25 @@ TEST_F(payroll, another_years_check_leaves_the_totals_alone_and_goes_by_its_own_
   EXPECT_EQ(faults(), "");
 }
 
+// Paychecks told no state once where the employee's record told none.
+TEST_F(payroll, reposting_gives_older_checks_the_companys_state) {
+  edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::salary, 4000000); });
+  const mlDMA at = file_check(computed("03022026"));
+  const std::string added = occ_text(record_ptr(rcred(db, at)).get(), py::text::added, 0);
+  std::string older = added;
+  for (std::size_t state = 0; (state = older.find("IA", state)) != older.npos;) older.erase(state, 2);
+  ASSERT_NE(older, added);
+  edit(at, [&](record_buffer* r) {
+    occ_put_text2(r, py::text::state, 1, "");
+    occ_put_text(r, py::text::added, 0, older.c_str());
+  });
+  EXPECT_NE(faults(), "");
+  EXPECT_EQ(mend_payroll(db, [](const char*) {}), 0);
+  const record_ptr now(rcred(db, at));
+  EXPECT_EQ(text_in(now.get(), py::text::state), "IA");
+  EXPECT_EQ(occ_text(now.get(), py::text::added, 0), added);
+}
+
 TEST_F(payroll, a_time_ticket_is_paid_once) {
   edit(ann, [&](record_buffer* r) { put_fixed_int(r, emp::fixed::hourly_rate, 2000); });
   record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));

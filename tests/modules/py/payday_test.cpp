@@ -249,6 +249,8 @@ go PERIOD
 press Home Shift+End
 enter W
 press F10
+message no payroll tax table for NE
+answer Y
 expect CODE empty
 close
 press F2 Alt+F10
@@ -456,7 +458,7 @@ click Pay
 go PERIOD
 enter B | 80 | 22.00
 go TAXSTATE
-enter IA | S | S
+enter IO | S | S
 go WAGES
 enter 6010
 click Taxes
@@ -487,6 +489,11 @@ message Boots is taken again each year
 answer N
 expect at DEDGOOD:2
 click DEDGOOD:2
+press F10
+message no payroll tax table for IO
+answer N
+expect at TAXSTATE
+enter IA
 press F10
 message 5 will always be withheld
 answer N
