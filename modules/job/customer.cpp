@@ -1,17 +1,30 @@
-// When a job turns out to be for another customer, he pays his own prices: in its estimate, and for goods
-// that it was charged, as long as no invoice has billed them. What somebody has typed stays.
+// When a job turns out to be for another customer, he pays his own prices: in its estimate, and for goods and
+// hours that it was charged, as long as no invoice has billed them. What somebody has typed stays.
 #include "job.h"
 #include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
 #include "tables/jn.h"
+#include "tables/timeticket.h"
 #include "tables/tj.h"
 
 namespace {
 
-void for_each_stock_entry(const job_block& b, const record_buffer* job,
-                          const std::function<void(const charging_document&)>& look) {
+// Purchases are billed by what they cost, whoever the customer is.
+struct priced_lines {
+  charge_kind kind;
+  table_slot table;
+  int item, to_bill, typed;
+};
+constexpr priced_lines by_price[] = {
+    {charge_kind::stock, T_JN, jn::value::item, jn::text::job_amount, jn::text::job_margin},
+    {charge_kind::labour, T_TICKET, timeticket::value::labour_category, timeticket::text::job_charge,
+     timeticket::text::charge_typed}};
+
+void for_each_priced(const job_block& b, const record_buffer* job,
+                     const std::function<void(const charging_document&, const priced_lines&)>& look) {
   for_each_charging(b.database, job, [&](const charging_document& d) {
-    if (d.kind == charge_kind::stock) look(d);
+    const auto* own = std::ranges::find(by_price, d.kind, &priced_lines::kind);
+    if (own != std::end(by_price)) look(d, *own);
   });
 }
 
@@ -22,24 +35,25 @@ bool price_estimate_of(const job_block& b, mlDMA address, mlDMA owner_before) {
   return rcwrtd(b.database, job);
 }
 
-bool price_goods(const job_block& b, const charging_document& entry, mlDMA before, mlDMA owner) {
-  using text = jn::text;
-  record_ptr r = lock_of(b.database, T_JN, head_of(entry.record.get())->address);
-  const std::uint16_t day = day_in(entry.journal.get(), tj::fixed::date);
+bool price_charges(const job_block& b, const charging_document& d, const priced_lines& own, mlDMA before,
+                   mlDMA owner) {
+  constexpr amount by_dividing = 1;  // a cent, where overtime was split off the hours
+  record_ptr r = lock_of(b.database, own.table, head_of(d.record.get())->address);
   bool is_other = false;
-  for (const job_charge& charge : entry.lines) {
-    const int line = charge.line;
-    const record_ptr item = read_of(b.database, T_ITEM, occ_value(r.get(), jn::value::item, line));
-    if (!item || charge.invoice || !text_in(r.get(), text::job_margin, line).empty()) continue;
-    const amount taken = std::abs(number_in(r.get(), text::quantity, line)),
-                 now = job_price_of_all(b, item, owner, day, taken);
-    if (number_in(r.get(), text::job_amount, line) != job_price_of_all(b, item, before, day, taken)) continue;
-    put_number_in(r.get(), text::job_amount, line, now);
+  for (const job_charge& charge : d.lines) {
+    const record_ptr item = read_of(b.database, T_ITEM, occ_value(r.get(), own.item, charge.line));
+    if (!item || charge.invoice || !text_in(r.get(), own.typed, charge.line).empty()) continue;
+    const std::uint16_t day = d.journal ? day_in(d.journal.get(), tj::fixed::date)
+                                        : day_in(r.get(), timeticket::text::date, charge.line);
+    const auto price_for = [&](mlDMA customer) {
+      return job_price_of_all(b, item, customer, day, std::abs(charge.quantity));
+    };
+    if (std::abs(charge.worth - price_for(before)) > by_dividing) continue;
+    put_number_in(r.get(), own.to_bill, charge.line, price_for(owner));
     is_other = true;
   }
   return !is_other || rcwrtd(b.database, r);
 }
-
 }
 
 void price_estimate(const job_block& b, record_buffer* r, mlDMA owner_before) {
@@ -64,15 +78,16 @@ job_owners owners_in_tree(const job_block& b, record_handle screen) {
 }
 
 std::vector<mlDMA> priced_for_owner(const job_block& b) {
-  std::vector<mlDMA> entries;
+  std::vector<mlDMA> documents;
   const mlDMA now = b.at.owner.link();
-  if (!now) return entries;
+  if (!now) return documents;
   for (const auto& [address, owner] : owners_in_tree(b, 0))
     if (owner != now)
-      for_each_stock_entry(b, read_of(b.database, T_JOB, address).get(), [&](const charging_document& d) {
-        entries.push_back(head_of(d.record.get())->address);
-      });
-  return entries;
+      for_each_priced(b, read_of(b.database, T_JOB, address).get(),
+                      [&](const charging_document& d, const priced_lines&) {
+                        documents.push_back(head_of(d.record.get())->address);
+                      });
+  return documents;
 }
 
 bool price_for_owners(const filing& f, const job_owners& before) {
@@ -84,8 +99,10 @@ bool price_for_owners(const filing& f, const job_owners& before) {
     if (!owner || owner == had) continue;
     // The job's own estimate has followed on the screen.
     bool done = is_own || price_estimate_of(b, address, had);
-    for_each_stock_entry(b, is_own ? f.old_record.get() : other.get(),
-                         [&](const charging_document& d) { done = done && price_goods(b, d, had, owner); });
+    for_each_priced(b, is_own ? f.old_record.get() : other.get(),
+                    [&](const charging_document& d, const priced_lines& own) {
+                      done = done && price_charges(b, d, own, had, owner);
+                    });
     if (!done) return false;
   }
   return true;

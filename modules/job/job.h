@@ -133,7 +133,7 @@ void price_estimate(const job_block&, record_buffer* job, mlDMA owner_before);
 using job_owners = std::map<mlDMA, mlDMA>;  // whom each job is for
 // Of the job and all below it, also below what is named there for the first time or no longer.
 job_owners owners_in_tree(const job_block&, record_handle screen);
-std::vector<mlDMA> priced_for_owner(const job_block&);  // entries that filing the job may change
+std::vector<mlDMA> priced_for_owner(const job_block&);  // documents that filing it may change
 bool price_for_owners(const filing&, const job_owners& before);
 
 // activity.cpp

@@ -26,7 +26,7 @@ static amount as_invoiced(const document_block& b, amount price) {
 amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, std::uint16_t day,
                  amount quantity) {
   if (!item) return 0;
-  if (has_flag(item, inventory::flags::labour)) return number_in(item.get(), inventory::text::price);
+  if (has_flag(item, inventory::flags::labour)) quantity = quantity_one;
   const record_ptr customer = customer_record(read_of(b.database, T_NAME, owner).get());
   const price_terms terms{invoice_figures, customer.get(), number_in(customer.get(), ar::text::discount), day,
                           setting_is_on("CATEGORY PRICING", -1)};
@@ -36,5 +36,7 @@ amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, s
 
 amount job_price_of_all(const document_block& b, const record_ptr& item, mlDMA owner, std::uint16_t day,
                         amount quantity) {
-  return rounded_product(job_price(b, item, owner, day, quantity), quantity, units_in_cent);
+  const amount price = job_price(b, item, owner, day, quantity);
+  return has_flag(item, inventory::flags::labour) ? scaled_product(price, quantity, units_in_cent)
+                                                  : rounded_product(price, quantity, units_in_cent);
 }

@@ -8,8 +8,10 @@
 #include <map>
 
 #include "modules/document/typed.h"
+#include "modules/selling/job_price.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
+#include "tables/job.h"
 #include "tables/name.h"
 #include "wg.h"
 
@@ -42,11 +44,19 @@ record_ptr priced_category(const wg_block& b, const worker& who, int line, std::
   return is_of_hours ? nullptr : category_of(b, line);
 }
 
+// What the job's customer would pay on an invoice, with his discount.
+amount price_of_category(const wg_block& b, const record_ptr& category, int line) {
+  if (!number_in(category.get(), inventory::text::price)) return 0;
+  const record_ptr job = read_of(b.database, T_JOB, b.at.account.account(line).job);
+  const mlDMA owner = occ_value(job.get(), job::value::owner, 1);
+  return job_price(b, category, owner, day_of(b.at, line), quantity_one) / rate_of_money;
+}
+
 // Of an hour, or a piece; the miles of a reimbursement are no time.
 amount charge_of(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
   if (kind & pay_kind::reimbursement) return 0;
   const record_ptr category = priced_category(b, who, line, kind);
-  if (const amount price = number_in(category.get(), inventory::text::price)) return price / rate_of_money;
+  if (const amount price = price_of_category(b, category, line)) return price;
   if (kind & pay_kind::piecework) return 0;
   const amount own = number_in(who.employee.get(), emp::text::labour_charge);
   return own ? own : b.usual_charge;
@@ -275,11 +285,12 @@ void charge_overtime_apart(const wg_block& b, const worker& who, int line, const
   }
 }
 
-void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
-  const auto usual = [&](std::uint32_t kind) {
-    return scaled_product(charge_of(b, who, line, kind), b.at.hours.number(line), hour);
-  };
-  const amount now = usual(kind_of(b.at, line)), was = usual(before);
+amount usual_charge(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
+  return scaled_product(charge_of(b, who, line, kind), b.at.hours.number(line), hour);
+}
+
+void renew_charge(const wg_block& b, const worker& who, int line, amount was) {
+  const amount now = usual_charge(b, who, line, kind_of(b.at, line));
   if (now != was && b.at.charge.number(line) == was) b.at.charge.put_amount(now, line);
 }
 

@@ -145,15 +145,17 @@ static std::vector<int> lines_that_follow(const wg_block& b, field what, int lin
   return lines;
 }
 
+// The days that have their job from a line get its right one, and its right account if they had the wrong
+// one.
 int account_field() {
   wg_block& b = ticket_screen();
   const field at{current_pws()->curprompt};
   const int line = current_line();
   const bool in_line = at == b.at.account;
+  const composite_account wrong = at.account(line);
   std::vector<int> alike;
   if (in_line && was_edited())
-    alike = lines_that_follow(
-        b, at, line, [at, wrong = at.account(line)](int below) { return at.account(below) == wrong; });
+    alike = lines_that_follow(b, at, line, [&](int below) { return at.account(below).job == wrong.job; });
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told. Whoever empties an account wants the usual one.
@@ -166,8 +168,12 @@ int account_field() {
   alike.push_back(line);
   const worker who(b);
   for (const int n : alike) {
-    at.put_account(a, n);
+    const amount charge = usual_charge(b, who, n, kind_of(b.at, n));
+    composite_account right = at.account(n) == wrong ? a : at.account(n);
+    right.job = a.job;
+    at.put_account(right, n);
     if (b.came_by_itself) at.put_account(own_account(b, who, n), n);
+    renew_charge(b, who, n, charge);
   }
   return 0;
 }
@@ -243,6 +249,23 @@ int category_field() {
 
 // Lines that go, and what they come to ----------------------------------------------------------------------
 
+// What was typed in a line that goes holds for the days below that have it from there: the first of them
+// tells it now.
+static void hand_on(field what, int line) {
+  const int below = line + 1;
+  if (!is_typed(what, line) || is_typed(what, below) || what.text(line) != what.text(below)) return;
+  mark_typed(what, below);
+  if (has_given_way(what, line)) set_aside(what, below);
+}
+
+// A copied day has its job and its work from the first one, like a day that is typed below. But whoever has
+// usual work has none from there.
+static void follow_original(const wg_block& b, int copy) {
+  forget_typed(b.at.account, copy);
+  forget_given_up(b.at.account, copy);
+  if (!usual_category(worker(b))) forget_typed(b.at.category, copy);
+}
+
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
@@ -250,6 +273,7 @@ int line_deleted() {
   const ticket_fields& at = b.at;
   int line = current_line();
   if (!is_in_lines(at.date)) return 0;
+  for (const field what : {at.account, at.category}) hand_on(what, line);
   forget_typed_rate(b, line);
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
@@ -302,6 +326,7 @@ int total_field() {
       b.at.split_off.put("?", copied + 1);  // it may make the day too long
     pay_copy_beside_salary(b, copied + 1);
     forget_typed(b.at.cost, copied + 1);  // that was for the hours of the first one
+    follow_original(b, copied + 1);
   }
   put_totals(b);
   if (!copied || !has_other_charge(b, worker(b), copied)) return 0;

@@ -194,7 +194,7 @@ int take_as_hours(const wg_block& b, const worker& who, int line) {
       ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
     return line;
   b.at.kind.put(letters(who.exempt), line);
-  charge_kind(b, who, line, kind);
+  renew_charge(b, who, line, usual_charge(b, who, line, kind));
   return recount_line(b, who, line, kind);
 }
 
@@ -211,7 +211,7 @@ int kind_field() {
   pay_by_kind(b, who, line, before);
   line = move_salary(b, who, line, before);
   line = recount_kind(b, who, line, before.kind);
-  charge_kind(b, who, line, before.kind);
+  renew_charge(b, who, line, usual_charge(b, who, line, before.kind));
   current_pws()->curline = line;
   const bool got_hours = !had_hours && !b.at.hours.empty(line);  // a salary brings its usual ones
   if (got_hours)
@@ -348,7 +348,7 @@ int wage_code_field() {
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, {.shown = rate});
   current_pws()->curline = recount_line(b, who, line, kind);
-  charge_kind(b, who, current_line(), kind);
+  renew_charge(b, who, current_line(), usual_charge(b, who, current_line(), kind));
   if (has_others)
     cost_line(b, who, current_line());
   else

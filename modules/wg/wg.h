@@ -116,9 +116,10 @@ typed_charge charge_at_former_price(const wg_block&, const worker&, int line, am
 void keep_price(const wg_block&, int line, const typed_charge& former);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
-// Its kind of pay was another one, and its hours have been counted anew: they have a price, the miles of a
-// reimbursement don't.
-void charge_kind(const wg_block&, const worker&, int line, std::uint32_t before);
+// The line's kind of pay or its job has been put right, and with it the price of its hours: the miles of a
+// reimbursement have none, and each customer has his own. `was`: the usual charge before; another one stays.
+amount usual_charge(const wg_block&, const worker&, int line, std::uint32_t kind);
+void renew_charge(const wg_block&, const worker&, int line, amount was);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 typed_charge charge_without_overtime(const wg_block&, const worker&, int line, amount hours);
 void charge_overtime_apart(const wg_block&, const worker&, int line, const typed_charge&);

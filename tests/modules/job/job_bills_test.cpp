@@ -149,7 +149,7 @@ TEST_F(jobs, are_billed_the_margin_on_what_goods_have_cost_after_all) {
   EXPECT_EQ(to_bill(), 360'00);
 }
 
-// A rake is 18.00 for Twin Oaks, and 20.00 for Baker. Whatever was typed stays.
+// A rake is 18.00 for Twin Oaks, and 20.00 for Baker; an hour is 67.50 or 75.00. Whatever was typed stays.
 TEST_F(jobs, bill_goods_at_the_prices_of_the_right_customer) {
   const std::string filed = "press F10\nexpect @ = Add:\n";
   EXPECT_EQ(
@@ -157,7 +157,12 @@ TEST_F(jobs, bill_goods_at_the_prices_of_the_right_customer) {
                    "click Estimate\nenter 1 | RAKE\nexpect UP:1 = 18.00\n" + filed +
                    "open INVJOB\nenter 4 | RAKE | +J1\nenter 4 | RAKE | +J2\n" +
                    "enter 4 | RAKE | +J1\nclick Billing\nexpect JAM:1 = 72.00\ngo JAM:3\nenter 100.00\n" +
-                   filed + open_job + job("J1") + "go OW\nenter BAKER\n" + filed +
+                   filed + june + "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+J1 | | | 9.5\n" + told("Overtime this date", "Y") +
+                   "click Jobs\nexpect JAM:1 = 540.00\nexpect JAM:2 = 101.25\n" + filed + open_job +
+                   job("J1") + "go OW\nenter BAKER\n" + filed +
+                   "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\n" +
+                   "expect JAM:1 = 600.00\nexpect JAM:2 = 112.50\n" +
                    "open INVJOB\npress F2\nexpect @ = Select:\nclick Billing\nexpect JAM:1 = 80.00\n" +
                    "expect JAM:2 = 80.00\nexpect JAM:3 = 100.00\n" + open_job + job("J2") +
                    "click Estimate\nexpect UP:1 = 20.00\n"),

@@ -332,14 +332,17 @@ TEST_F(jobs, are_for_the_prices_that_their_customers_invoices_have) {
             "");
 }
 
-// Twin Oaks has 10% off, but not on hours of a job.
+// Twin Oaks has 10% off. The hours of the second day were for Baker, though.
 TEST_F(jobs, are_estimated_at_the_price_at_which_their_hours_are_billed) {
   EXPECT_EQ(company.play(open_job +
                          "enter J1 | Shed | OAKS\nclick Estimate\ngo QO:1\nenter 8 | REPAIR\n"
-                         "expect XP:1 = 600.00\ngo QO:2\nenter 1 | RAKE\nexpect XP:2 = 18.00\n" +
-                         kept + "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
-                         "enter 06012026 | 6010+J1 | | | 8\nclick Jobs\nexpect JAM:1 = 600.00\n"
-                         "open INVJOB\nenter 8 | REPAIR | +J1\nexpect JAM:1 = 600.00\n"),
+                         "expect XP:1 = 540.00\ngo QO:2\nenter 1 | RAKE\nexpect XP:2 = 18.00\n" +
+                         kept + "enter J2 | Barn | BAKER\n" + kept +
+                         "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+J1 | | | 8\ngo DT:2\nenter 06022026 | | | | 8\n" +
+                         "go GL:2\npress Home Shift+End\nenter 6010+J2\nclick Jobs\n" +
+                         "expect JAM:1 = 540.00\nexpect JAM:2 = 600.00\n" +
+                         "open INVJOB\nenter 8 | REPAIR | +J1\nexpect JAM:1 = 540.00\n"),
             "");
 }
 

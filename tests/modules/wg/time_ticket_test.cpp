@@ -350,6 +350,24 @@ TEST_F(time_ticket, charges_the_right_job_with_all_days_that_had_the_wrong_one_f
           << account << stored;
 }
 
+// The first day is copied, or deleted, before anybody sees that its job was a wrong one.
+TEST_F(time_ticket, charges_the_right_job_also_after_its_first_day_was_copied_or_deleted) {
+  const std::string
+      days = new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | ",
+      more = "+SHED | | | 8\ngo DT:2\nenter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 8\n",
+      right = "go GL:1\npress Home Shift+End\nenter ";
+  for (const std::string account : {"6010", ""}) {
+    EXPECT_EQ(company.play(days + account + more + "go DT:1\npress Ctrl+G\n" + right + account +
+                           "+FENCE\nexpect GL:2 = 6010+FENCE\nexpect GL:4 = 6010+FENCE\n"),
+              "")
+        << account;
+    EXPECT_EQ(company.play(days + account + more + "go DT:1\npress Ctrl+Delete\n" + right + account +
+                           "+FENCE\nexpect GL:2 = 6010+FENCE\nexpect GL:3 empty\n"),
+              "")
+        << account;
+  }
+}
+
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
 TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begun) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026\ngo NM\nenter WADE\n"
