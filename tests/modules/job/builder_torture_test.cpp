@@ -1,6 +1,7 @@
-// A small builder charges two jobs with work, goods and purchases, and bills them. What was mistyped is put
-// right while it is typed, when others have been filed since, or after the bills, which are deleted and made
-// anew. The books, the stock and the bills are those of the same documents typed right at once.
+// A small builder charges two jobs with work, goods and purchases, and bills them. One of their customers has
+// a discount. What was mistyped is put right while it is typed, when others have been filed since, or after
+// the bills, which are deleted and made anew. The books, the stock and the bills are those of the same
+// documents typed right at once.
 //
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
 #include <chrono>
@@ -88,7 +89,7 @@ struct builder : testing::Test {
     };
     ASSERT_EQ(company.play("open INVENTORY\n" + work("DIG", "50.00") + work("WELD", "90.00") +
                            "close\nopen JOB\nenter J1 | Shed | BAKER\n" + filed +
-                           "enter J2 | Fence | VALLEY\n" + filed),
+                           "enter J2 | Fence | OAKS\n" + filed),
               "");
     std::filesystem::copy_file(company.file, as_before);
   }
