@@ -102,9 +102,9 @@ void give_to_overtime(const ticket_fields& at, field what, const std::string& be
   }
 }
 
-// Who has no usual work goes on with that of the line above.
+// Who has no usual work goes on with that of the line above. So does overtime, whoever has done it.
 static mlDMA category_for(const wg_block& b, const worker& who, int line) {
-  const mlDMA usual = usual_category(who);
+  const mlDMA usual = is_split_off(b.at, line) ? 0 : usual_category(who);
   return usual || line == 1 ? usual : b.at.category.link(line - 1);
 }
 

@@ -207,6 +207,13 @@ TEST_F(time_ticket, goes_to_the_account_of_its_wage_code) {
                          "go GL:1\npress Home Delete x9\nenter +SHED\n"
                          "go CW:1\npress Home Delete x9 Enter\nexpect GL:1 = 6010+SHED\n"),
             "");
+  // A wrong job is put right on both days, each of which keeps its account.
+  EXPECT_EQ(
+      company.play(new_ticket + "enter MARCO | 06012026 | 06142026\nenter 06012026 | +SHED | | | 8\n"
+                                "go CW:1\nenter NIGHT\ngo DT:2\nenter 06022026 | | | | 8\n"
+                                "expect GL:2 = 6010+SHED\ngo GL:1\npress Home Shift+End\n"
+                                "enter +FENCE\nexpect GL:1 = 6010.30+FENCE\nexpect GL:2 = 6010+FENCE\n"),
+      "");
 }
 
 // Marco's hours were Wade's, but for a rate that was typed. Dana has a salary: her first line is that.
@@ -373,6 +380,17 @@ TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begu
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026\ngo NM\nenter WADE\n"
                                       "go GL:1\nenter 6010+SHED\ngo UN:1\nenter 3\nclick Jobs\n"
                                       "expect CA:1 = REPAIR\nexpect JAM:1 = 225.00\n"),
+            "");
+}
+
+// Tess's hours were Wade's, who does repairs as a rule. The overtime was for digging, too.
+TEST_F(time_ticket, bills_overtime_with_the_work_of_its_day_when_a_wrong_name_is_put_right) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter DIG\ngo NAME\nenter Digging\ngo LABOR\npress F5\n"
+                         "click Prices\ngo PRICE:1\nenter 50.00\npress F10\nexpect CODE empty\nclose\n" +
+                         new_ticket + "enter TESS | 06012026 | 06142026\nenter 06012026 | +SHED | | | 10\n" +
+                         told("Overtime this date", "Y") + "click Jobs\ngo CA:1\nenter DIG\n" +
+                         "go NM\npress Home Shift+End\nenter WADE\nexpect JAM:1 = 400.00\n" +
+                         "expect CA:2 = DIG\nexpect JAM:2 = 100.00\n"),
             "");
 }
 
