@@ -281,6 +281,7 @@ struct former_goods {
   std::vector<int> heirs;            // TO lines that cost what went into them
   bool is_all_that_went_in = false;  // what comes out: nobody has told how much that is
   // Of a FROM line
+  std::string unit;
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
@@ -307,6 +308,7 @@ former_goods note_former_seed_in(sheet_block& m, int line) {
   return {.variety = at.item.link(line),
           .heirs = all_heirs(m),
           .is_all_that_went_in = lets_all_out(m, line),
+          .unit = at.unit.text(line),
           .proposed = proposed_by(m, line),
           .is_as_packed = has_packed_quantity(m, line)};
 }
@@ -343,12 +345,23 @@ void forget_seed_in(const sheet_block& m, int line, const former_goods& before) 
   take_proposal_back(m, before.proposed, line);
 }
 
+// What comes out is counted like what goes in, unless somebody has told its unit. So it is when the right lot
+// turns out to be kept in another one.
+void count_seed_out_alike(const sheet_block& m, int line, const former_goods& before) {
+  if (m.from.item.link(line) != before.variety) return;
+  for (int n = m.to.lines(); n; --n) {
+    if (m.to.unit.text(n) != before.unit || is_typed(m.to.unit, n)) continue;
+    if (seed_gone_into(m, n) == std::vector{line}) m.to.unit.put(m.from.unit.text(line), n);
+  }
+}
+
 // What goes in brings with it what its process lets come out, and what that costs. On a filed sheet somebody
 // has seen to that, unless it is all that is missing of what is moved, or nothing comes out at all.
 void follow_seed_in(const sheet_block& m, int line, const former_goods& before) {
   const bool is_new = !m.doc_address, composes = m.screen->mode == composing,
              is_missing = copies_quantity(m) ? !m.to.item.link(line) && all_others_come_out(m, line)
                                              : !m.to.item.link(first_filled(m.to));
+  count_seed_out_alike(m, line, before);
   if (!composes && (is_new || is_missing || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
   if (before.is_all_that_went_in) let_all_out(m, line);

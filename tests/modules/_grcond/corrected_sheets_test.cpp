@@ -199,14 +199,20 @@ TEST_F(seed_plant, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
   const std::string typed =
       "go IF:1\nenter WHT88.W4 | 60\ngo IF:1\nenter WHT88.W2\n"
       "message Is this line in Bushels, too\nanswer Y\nexpect U1:1 = B\nexpect QF:1 = 60\n";
-  EXPECT_EQ(company.play("pass are taken | Y\nopen LOT\nenter W4 | WHT88\ngo UNIT\nenter L\npress F10\n"
-                         "expect @ = Filed. Add:\npress F9\nopen BLEND\n" +
-                         typed + "expect QT:1 = 3600\npress F6 F9\nopen PROCESS\nenter 8\n" + typed +
-                         "go IT:1\nenter WHT88.W1-R\n" + filed +
-                         "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter WHT88.W4\n"
-                         "message Is this line in Lbs, too\nanswer N\nexpect U1:1 = B\n" +
-                         filed),
-            "");
+  EXPECT_EQ(
+      company.play("pass are taken | Y\nopen LOT\nenter W4 | WHT88\ngo UNIT\nenter L\npress F10\n"
+                   "expect @ = Filed. Add:\npress F9\nopen BLEND\n" +
+                   typed + "expect QT:1 = 3600\npress F6 F9\nopen PROCESS\nenter 8\n" + typed +
+                   "go IT:1\nenter WHT88.W1-R\n" + filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter WHT88.W4\n"
+                   "message Is this line in Lbs, too\nanswer N\nexpect U1:1 = B\n" +
+                   filed +
+                   // What comes out was counted alike
+                   "enter 1\ngo IF:1\nenter WHT88.W2 | 60\ngo IT:1\nenter WHT88.W1-R | 54\n"
+                   "expect U2:1 = B\ngo IF:1\nenter WHT88.W4\nmessage Is this line in Lbs, too\nanswer Y\n"
+                   "expect U2:1 = L\n" +
+                   filed),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
