@@ -168,14 +168,24 @@ bool keep_telling(int db, const blend_of_lot& b, mlDMA lot) {
   return rcwrtd(db, sheet);
 }
 
-given_tests newest_by(std::vector<blend_of_lot>& blends, const blend_order& before, mlDMA lot) {
+// What the blends before that one have told stays.
+std::vector<changed_tests> told_before(std::vector<blend_of_lot>& blends, const blend_order& first,
+                                       mlDMA lot) {
   std::ranges::sort(blends, {}, &blend_of_lot::stands);
-  given_tests newest;
+  std::vector<changed_tests> all;
   for (const blend_of_lot& b : blends) {
-    if (b.stands >= before) break;
+    if (b.stands >= first) break;
     const given_tests given = telling_in(b.sheet, lot).tests;
-    if (!given.germination.empty()) newest.germination = given.germination;
-    if (!given.purity.empty()) newest.purity = given.purity;
+    all.push_back({b.stands, given, given});
+  }
+  return all;
+}
+
+given_tests newest_of(const std::vector<changed_tests>& told) {
+  given_tests newest;
+  for (const changed_tests& t : told) {
+    if (!t.now.germination.empty()) newest.germination = t.now.germination;
+    if (!t.now.purity.empty()) newest.purity = t.now.purity;
   }
   return newest;
 }
@@ -200,7 +210,8 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
                             : !was     ? stands
                             : !is      ? stood
                                        : std::min(stood, stands);
-  const given_tests by_older_blend = newest_by(all, first, address);
+  changes.tests = told_before(all, first, address);
+  const given_tests by_older_blend = newest_of(changes.tests);
   std::erase_if(all, [&](const blend_of_lot& b) { return b.stands < first; });
   if (only_takes && all.empty()) return true;
   for (blend_of_lot& b : all) b.told = telling_in(b.sheet, address);
@@ -216,7 +227,6 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
       find_place_again(r.get(), b.told.tests, by_older_blend);
   }
   std::ranges::sort(all, {}, &blend_of_lot::stands);
-  changes.tests.push_back({{}, by_older_blend, by_older_blend});
   for (blend_of_lot& b : all) {
     if (b.sheet)
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),

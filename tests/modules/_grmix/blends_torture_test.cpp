@@ -29,6 +29,13 @@ const mistakes known[] = {
     {{{"BRM40.B7 | 500 > M1"}, {"CLV12.C3 | 600 > M1"}, {"PLOT1.M1 | 600 | ALF301.A25 | 400 > M3"}},
      {0, 2, 0, 2}},
     {{{"ALF301.A25 | 400 > M1"}, {"PLOT1.M1 | 400 > M2"}, {"BRM40.B7 | 600 > M1"}}, {0, 1, 0, 1}},
+    // Nor does it get those of blends that were typed after it.
+    {{{"BRM40.B7 | 500 > M1"},
+      {"PLOT1.M1 | 200 > M2"},
+      {"BRM40.B7 | 600 > M1"},
+      {"CLV12.C3 | 500 | ALF301.A25 | 300 > M1"},
+      {"BRM40.B7 | 100 > M1"}},
+     {3, 4, 3, 4}},
     // What went into a lot by mistake, or was missing there, others have found.
     {{{"BRM40.B7 | 400 | ALF301.A26 | 100 > M1"},
       {"ALF301.A26 | 300 > M2", "ALF301.A26 | 300 > M1"},
