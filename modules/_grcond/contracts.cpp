@@ -234,9 +234,10 @@ void put_contract_of_lot(const sheet_block& m, int line) {
 }
 
 // Loads of a day go onto one receiver: those that wait under the contract are offered before a new one
-// begins.
+// begins. Once something is weighed it has begun.
 static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
-  return m.screen->mode == receiving && !m.doc_address &&
+  const bool has_begun = m.doc_address || m.load.gross.lines() || m.load.net.lines();
+  return m.screen->mode == receiving && !has_begun &&
          continue_receiver(m, pick_receiver(m, head_of(contract)->address, false));
 }
 

@@ -194,6 +194,17 @@ TEST_F(seed_plant, shows_what_a_filed_load_is_worth_by_its_contract_before_the_b
             "");
 }
 
+// Whoever has weighed a load already goes on with that, not with the receiver that waits there.
+TEST_F(seed_plant, keeps_a_weighed_load_when_its_contract_is_put_right) {
+  const std::string contract = "enter HOLM\ngo QO:1\nenter 1000 | WHT88\npress F10\nexpect NM empty\n",
+                    load = "go IT:1\nenter WHT88.W2 | 10000 | 4000\n", file = "press F10\nexpect GC empty\n";
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\n" + contract + contract + "press F9\nopen RECEIVER\nenter 3001\n" +
+                   load + file + "enter 3002\n" + load + "go GC\nenter 3001\n" + file +
+                   "go PN\nenter R702\nexpect @ = Select:\nexpect GC = 3001\n"),
+      "");
+}
+
 // Each of the nine loads is 333.3333 bushels.
 TEST_F(seed_plant, leaves_nothing_to_come_on_a_contract_when_all_its_pounds_are_there) {
   const std::string load = "WHT88.W2 | 28000 | 8000\npress F10\nexpect GC empty\n";
