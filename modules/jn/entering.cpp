@@ -371,6 +371,16 @@ void take_quantity(const jn_block& b, field typed, const std::string& before, in
   propose_values(b, item, costs);
 }
 
+// What was proposed for goods that come in before somebody typed what others are worth.
+std::map<int, amount> unit_costs_before(const jn_block& b, field typed, const std::string& before, int line) {
+  const conversion stays_his(typed, line);
+  const std::string now = typed.text(line);
+  typed.put(before, line);
+  const std::map<int, amount> costs = proposed_unit_costs(b, b.at.item.link(line));
+  typed.put(now, line);
+  return costs;
+}
+
 // Goods cost what they do again. Those that are free cost 0.
 bool has_emptied_cost(const jn_block& b, field typed, int line) {
   return b.at.item.link(line) && typed.empty(line) && (typed == b.at.price || !debit_of(b.at, line));
@@ -382,6 +392,23 @@ void take_amount(const jn_block& b, field typed, int line) {
   put_debit(b, debit_of(b.at, line), line);
   give_way(b.at.price, typed, line);
   put_unit_price(b, line);
+}
+
+// What goods are worth. Those that go out, and only lie elsewhere then, are worth as much there, unless that
+// was typed.
+void take_worth(const jn_block& b, field typed, int line) {
+  std::map<int, amount> costs = unit_costs_before(b, typed, current_pws()->before_text, line);
+  const bool is_proposed = has_emptied_cost(b, typed, line);
+  if (is_proposed) {
+    costs.erase(line);  // it gets a new one
+    value_goods(b, line);
+    if (typed != b.at.price && take_back(b.at.price, line)) follow_price(b, line);
+  } else if (typed == b.at.price) {
+    follow_price(b, line);
+  } else {
+    take_amount(b, typed, line);
+  }
+  if (is_proposed || quantity_of(b.at, line) < 0) propose_values(b, b.at.item.link(line), costs);
 }
 
 bool take_figure(const jn_block& b, field typed, int line) {
@@ -399,13 +426,8 @@ bool take_figure(const jn_block& b, field typed, int line) {
     take_quantity(b, typed, current_pws()->before_text, line);
     tell_lacking_lot(b, line);
     if (!at.item.link(line)) return true;
-  } else if (has_emptied_cost(b, typed, line)) {
-    value_goods(b, line);
-    if (typed != at.price && take_back(at.price, line)) follow_price(b, line);
-  } else if (typed == at.price) {
-    follow_price(b, line);
   } else {
-    take_amount(b, typed, line);
+    take_worth(b, typed, line);
   }
   if (typed.empty(line) && is_open_again(b, line))
     balance_again(b, line);

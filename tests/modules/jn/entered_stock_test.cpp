@@ -263,7 +263,17 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_on_the_move) {
   EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 3 | HOSE\ngo UP:2\nenter 20.00\n"
                          "go QU:3\nenter 2 | HOSE\nexpect DR:2 = 60.00\nexpect DR:3 = 44.00\n"
                          "go QO:1\npress Delete x9\nenter 12\nexpect DR:2 = 60.00\nexpect DR:3 = 44.66\n"
-                         "go QU:2\npress Delete x9\nenter 4\nexpect DR:2 = 80.00"),
+                         "go QU:2\npress Delete x9\nenter 4\nexpect DR:2 = 80.00\n"
+                         "go UP:2\npress Ctrl+A Delete Tab\nexpect DR:2 = 89.33\n"),
+            "");
+}
+
+// What was typed for those that leave is taken off again in the end.
+TEST_F(journal_entry, moves_goods_at_the_cost_that_is_typed_for_those_that_leave) {
+  EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 3 | HOSE\ngo UP:1\nenter 20.00\n"
+                         "expect DR:2 = 60.00\ngo CR:1\nenter 105.00\nexpect DR:2 = 63.00\n"
+                         "go CR:1\npress Ctrl+A Delete Tab\ngo UP:1\npress Ctrl+A Delete Tab\n"
+                         "expect CR:1 = 110.00\nexpect DR:2 = 66.00\n"),
             "");
 }
 
