@@ -14,16 +14,30 @@
 #include "tables/inventory.h"
 #include "tables/tj.h"
 
-// As a text: "item cents/for_goods@day", the last two only where they say anything.
+// As a text: "item cents/for_goods@day=stock=cost", all but the first two only where they say anything. An
+// account stands there with its centres and its job.
 namespace {
 struct settled_item {
   mlDMA item;
   amount cents;
   amount for_goods;  // what goods on hand should have borne of that, and couldn't
   std::uint16_t day;
+  settling_accounts of_line = {};  // none: those of the item
+
+  bool is_of_line() const { return of_line.cost.account; }
 };
 }
 using settled_items = std::vector<settled_item>;
+
+static composite_account account_in(std::istream& text) {
+  composite_account a;
+  for (int n = 0; n < a.parts; ++n) text.ignore() >> a[n];
+  return a;
+}
+
+static void put_account(std::ostream& text, const composite_account& a) {
+  for (int n = 0; n < a.parts; ++n) text << (n ? '.' : '=') << a[n];
+}
 
 // A document that was corrected in its own period doesn't tell a day: that is its date.
 static settled_items settled_in(const record_buffer* document, int settled, std::uint16_t date = 0) {
@@ -34,6 +48,8 @@ static settled_items settled_in(const record_buffer* document, int settled, std:
     if (text.peek() == '/') text.ignore() >> of.for_goods;
     of.day = date;
     if (text.peek() == '@') text.ignore() >> of.day;
+    of.of_line = {};
+    if (text.peek() == '=') of.of_line = {account_in(text), account_in(text)};
   }
   return all;
 }
@@ -44,6 +60,10 @@ static std::string text_of(const settled_items& all, std::uint16_t date) {
     text << of.item << ' ' << of.cents;
     if (of.for_goods) text << '/' << of.for_goods;
     if (of.day != date) text << '@' << of.day;
+    if (of.is_of_line()) {
+      put_account(text, of.of_line.stock);
+      put_account(text, of.of_line.cost);
+    }
     text << ' ';
   }
   return text.str();
@@ -53,6 +73,16 @@ static settled_items parts_for(mlDMA item, const settled_items& all) {
   settled_items parts;
   std::ranges::copy_if(all, std::back_inserter(parts), [&](auto& of) { return of.item == item; });
   return parts;
+}
+
+// One for each day and its accounts.
+static void add_to(settled_items& all, const settled_item& more) {
+  const auto same = std::ranges::find_if(all, [&](const settled_item& of) {
+    return of.item == more.item && of.day == more.day && of.of_line == more.of_line;
+  });
+  settled_item& own = same != all.end() ? *same : all.emplace_back(more.item, 0, 0, more.day, more.of_line);
+  own.cents += more.cents;
+  own.for_goods += more.for_goods;
 }
 
 // On all days.
@@ -114,21 +144,24 @@ bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
 }
 
 // What goods cost that others have sold belongs to those sales' days, unless their month is closed. A
-// correction later than the document's date leaves on its day what was settled before. All the rest belongs
+// correction later than the document's date leaves on its day what was settled before; but the document's own
+// lines have just posted anew what they cost, and give back what was corrected of that. All the rest belongs
 // to `day`.
 static settled_items by_day(const filing& f, const record_buffer* item, int taken,
                             const settled_items& before, std::uint16_t day, std::uint16_t date) {
   const mlDMA address = head_of(item)->address;
   amount cents = get::unsettled(item);
   settled_items all;
-  if (day != date)
+  if (day != date) {
     all = parts_for(address, before);
-  else if (cents)
+    for (const settled_item& of : parts_for(address, before))
+      if (of.is_of_line()) add_to(all, {address, -of.cents, 0, day, of.of_line});
+  } else if (cents) {
     for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
       all.emplace_back(address, share, 0, day_of_correction(sold));
+  }
   for (const settled_item& of : all) cents -= of.cents;
-  const auto own = std::ranges::find(all, day, &settled_item::day);
-  (own != all.end() ? *own : all.emplace_back(address, 0, 0, day)).cents += cents;
+  add_to(all, {address, cents, 0, day});
   std::erase_if(all, [](const settled_item& of) { return !of.cents; });
   return all;
 }
@@ -144,13 +177,7 @@ bool post_later(const filing& f, journal_entry& entry, std::uint16_t source, std
   return journal;
 }
 
-namespace {
-struct settling_accounts {
-  composite_account stock, beside;  // the cost of sales, or of variances
-};
-}
-
-// None: its sales post no cost.
+// The cost of sales, or the account of variances. None: its sales post no cost.
 static std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
                                                            const journal_entry& e) {
   const auto account = [&](int own, int companys) {
@@ -163,6 +190,12 @@ static std::optional<settling_accounts> accounts_to_settle(const document_block&
   const composite_account of_variances =
       is_sold_at_standard(b, item) ? standard_cost_account(b.database) : composite_account{};
   return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
+}
+
+static void post(journal_entry& e, const settled_item& of, const std::optional<settling_accounts>& of_item) {
+  const settling_accounts& accounts = of.is_of_line() ? of.of_line : *of_item;
+  e.add(accounts.cost, of.cents);
+  e.add(accounts.stock, -of.cents);
 }
 
 // A document that is filed again, and keeps the goods of an item, has settled what it had to: cents that wait
@@ -187,7 +220,8 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
         keeps_goods ? parts_for(address, before) : by_day(f, now.get(), taken, before, day, date);
     if (parts.empty()) continue;
     const auto accounts = accounts_to_settle(b, now.get(), e);
-    if (!accounts) continue;
+    if (!accounts) std::erase_if(parts, [](const settled_item& of) { return !of.is_of_line(); });
+    if (parts.empty()) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
     if (keeps_goods) {
@@ -197,9 +231,7 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
       parts.back().for_goods = get::settle(item.get());
     }
     for (const settled_item& of : parts) {
-      journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
-      entry.add(accounts->beside, of.cents);
-      entry.add(accounts->stock, -of.cents);
+      post(of.day == date ? e : later.try_emplace(of.day, e.usual).first->second, of, accounts);
       all.push_back(of);
     }
     rcwrtd(b.database, item);
@@ -209,33 +241,37 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
 }
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, const std::map<mlDMA, amount>& beside, journal_entry& e) {
+                   const std::set<mlDMA>& items, const std::vector<kept_posting>& kept, journal_entry& e) {
   const std::uint16_t day = day_of_correction(date);
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
     const settled_item before = total_for(address, all);
-    const auto kept = beside.find(address);
-    const amount less = kept == beside.end() ? 0 : kept->second,
-                 less_for_goods = averages(b, item.get()) ? less : 0,
-                 more = get::unsettled(item.get()) - less - before.cents;
-    if (!before.cents && !less && !more) continue;
-    const auto accounts = more ? accounts_to_settle(b, item.get(), e) : std::nullopt;
-    amount more_for_goods = 0;
-    if (accounts)
-      more_for_goods = get::settle(item.get()) - less_for_goods - before.for_goods;
-    else
+    // What is to be posted for the item in all, without what was posted before.
+    settled_items due{{address, get::unsettled(item.get()), 0, day}};
+    amount less = 0;
+    for (const kept_posting& line : kept) {
+      if (line.item != address) continue;
+      less += line.less;
+      add_to(due, {address, -line.less, 0, day, line.of_line});
+    }
+    for (const settled_item& of : parts_for(address, all))
+      add_to(due, {address, -of.cents, 0, day, of.of_line});
+    std::erase_if(due, [](const settled_item& of) { return !of.cents; });
+    if (!before.cents && !less && due.empty()) continue;
+    const amount less_for_goods = averages(b, item.get()) ? less : 0;
+    const auto accounts = due.empty() ? std::nullopt : accounts_to_settle(b, item.get(), e);
+    if (!accounts) std::erase_if(due, [](const settled_item& of) { return !of.is_of_line(); });
+    if (due.empty())
       get::change_worth(item.get(), -less - before.cents, -less_for_goods - before.for_goods);
+    else
+      due.back().for_goods = get::settle(item.get()) - less_for_goods - before.for_goods;
     rcwrtd(b.database, item);
-    if (!accounts) continue;
-    e.add(accounts->beside, more);
-    e.add(accounts->stock, -more);
-    const auto known = std::ranges::find_if(
-        all, [&](const settled_item& of) { return of.item == address && of.day == day; });
-    settled_item& own = known != all.end() ? *known : all.emplace_back(address, 0, 0, day);
-    own.cents += more;
-    own.for_goods += more_for_goods;
+    for (const settled_item& of : due) {
+      post(e, of, accounts);
+      add_to(all, of);
+    }
   }
   std::erase_if(all, [](const settled_item& of) { return !of.cents && !of.for_goods; });
   occ_put_text(document, settled, 0, text_of(all, date).c_str());

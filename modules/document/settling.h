@@ -4,12 +4,14 @@
 // there, and has it back when it is taken back itself.
 //
 // What a correction changes of that is mostly the cost of goods that others have sold: when the document's
-// period is over, it is posted on the day of the correction. What a late bill settles for sales after its date
-// is posted on their days (later_sales.h).
+// period is over, it is posted on the day of the correction. So is what goods of its own lines turn out to
+// cost, to the accounts and centres of the line. What a late bill settles for sales after its date is posted
+// on their days (later_sales.h).
 #pragma once
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "journal.h"
 
@@ -20,11 +22,22 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 // is filed again moves anew. After they are moved. False: it can't be posted.
 bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken, int settled,
                   const std::set<mlDMA>& moved);
+// Between which accounts cents go: those of the goods, and those that bear what they cost.
+struct settling_accounts {
+  composite_account stock, cost;
+  bool operator==(const settling_accounts&) const = default;
+};
+// A line whose period is over keeps what it has posted for goods that have cost so much less; the item knows
+// nothing of that.
+struct kept_posting {
+  mlDMA item;
+  amount less;
+  settling_accounts of_line;  // without accounts: those of the item
+};
 // The same for a stored document when one before it was put right, and its goods have moved again. The items
 // were given back what it had settled. `entry` gets what is posted in addition, on the day of the correction.
-// `beside`: what its goods have cost less than it keeps posted, by item; the items know nothing of that.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, const std::map<mlDMA, amount>& beside, journal_entry& entry);
+                   const std::set<mlDMA>& items, const std::vector<kept_posting>&, journal_entry& entry);
 // What a document posts on another day than its own. It owes nothing more for that, so no name stands there.
 bool post_later(const filing&, journal_entry&, std::uint16_t source, std::uint16_t day);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);

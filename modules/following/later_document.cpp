@@ -321,16 +321,14 @@ bool later_document::move_again() {
     const bool goes = its.quantity(line) < 0, keeps_worth = goes && its.has_typed_worth(line);
     const amount worth = named.value_or(scaled_product(its.quantity(line), unit_cost, units_in_cent));
     worths[line] = keeps_worth ? before : worth;  // whatever the goods have cost
-    const amount posted = postings.are_closed() ? before : worths[line];
     // An entry's value may be another than that of its goods. So may a set's: a service in it has a cost, but
     // was never in the stock.
     const bool is_set = at.table == T_INVOICE && get::is_of_set(get::removal_in(taken), item);
     if (keeps_worth || is_set || (at.table == T_JN && goes)) beside_costs.sell_at(taken, -worths[line]);
-    beside_posted.add(item, taken, worths[line] - posted);
     if (at.table == T_JN && its.quantity(line) > 0) costs[item] = unit_cost;
-    postings.change(line, posted - before, taken);
+    postings.change(line, worths[line] - before, std::move(taken));
   }
   for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);
-  return postings.write(moved, beside_posted.of_items);
+  return postings.write(moved);
 }

@@ -56,5 +56,4 @@ class later_document {
   std::map<int, amount> worths = {};       // by line, of the goods that it has moved again
   std::map<int, amount> shown_costs = {};  // by line, of a sale that is short
   beside_cost beside_costs = {};
-  beside_cost beside_posted = {};  // when its period is over
 };

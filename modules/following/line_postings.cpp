@@ -4,7 +4,6 @@
 
 #include "jobcost/charges.h"
 #include "modules/document/job_bills.h"
-#include "modules/document/settling.h"
 #include "postings/parted.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
@@ -67,7 +66,11 @@ int line_postings::last_named() const {
   return static_cast<int>(posting);
 }
 
-void line_postings::change(int line, amount more, const std::string& taken) {
+void line_postings::change(int line, amount more, std::string taken) {
+  if (are_closed()) {
+    keep(line, more, taken);
+    more = 0;
+  }
   if (more) {
     post(to_stock(line), more);
     if (const int others = to_others(line)) post(others, -more);
@@ -76,6 +79,17 @@ void line_postings::change(int line, amount more, const std::string& taken) {
   const std::size_t first = entry.lines.size();
   put_taken(line, taken);
   give_to_department(line, more, first);
+}
+
+// Goods that an entry has made of others stay worth what they were.
+void line_postings::keep(int line, amount more, std::string& taken) {
+  beside_cost less;
+  less.add(lines.item(line), taken, more);
+  const int others = made ? 0 : to_others(line);
+  for (const auto& [item, cents] : less.of_items)
+    kept.push_back(
+        {item, cents,
+         others ? settling_accounts{account(to_stock(line)), account(others)} : settling_accounts{}});
 }
 
 void line_postings::post(int posting, amount debit) {
@@ -174,10 +188,10 @@ bool line_postings::post_correction() {
 }
 
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
-bool line_postings::write(const std::set<mlDMA>& moved, const std::map<mlDMA, amount>& beside) {
+bool line_postings::write(const std::set<mlDMA>& moved) {
   entry.usual = usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{},
                             stored.journal.get());
-  settle_stored(b, stored.record.get(), at.settled, date, moved, beside, entry);
+  settle_stored(b, stored.record.get(), at.settled, date, moved, kept, entry);
   sum_up(entry.lines);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;

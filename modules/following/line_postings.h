@@ -1,9 +1,9 @@
 // What a stored document has posted for the goods of its lines, and posts when these have moved once more.
 // Its postings stay, but for their amounts: what else has changed stands behind them in the journal record.
-// When its period is over, the journal record stays as it is, and the cost of sales gets the difference on
-// the day of the correction.
+// When its period is over, the journal record stays as it is, and the same accounts get the difference on the
+// day of the correction.
 #pragma once
-#include "modules/document/journal.h"
+#include "modules/document/settling.h"
 #include "stored_lines.h"
 
 class line_postings {
@@ -16,15 +16,15 @@ class line_postings {
   amount worth(int line) const;           // in cents
 
   bool are_closed() const { return day != date; }
-  // The line has moved these goods now, and they are worth so much more.
-  void change(int line, amount more, const std::string& taken);
-  // `beside`: as for settle_stored. False: it couldn't be written.
-  bool write(const std::set<mlDMA>& moved, const std::map<mlDMA, amount>& beside);
+  // The line has moved these goods now, and they are worth so much more than its posting says.
+  void change(int line, amount more, std::string taken);
+  bool write(const std::set<mlDMA>& moved);  // false: it couldn't be
 
  private:
   int made_of_others() const;
   composite_account account(int posting) const;
   void post(int posting, amount debit);
+  void keep(int line, amount more, std::string& taken);
   mlDMA department_of(int line) const;
   void give_to_department(int line, amount more, std::size_t first);
   void renew_job_bill(int line);
@@ -41,4 +41,5 @@ class line_postings {
   const std::uint16_t date, day;  // of the document, and on which its goods' cost is corrected
   bool has_posted = false;
   journal_entry entry = {};  // what the journal record gets in addition
+  std::vector<kept_posting> kept = {};
 };

@@ -453,6 +453,35 @@ TEST(a_mistyped_bill, of_a_closed_year_gives_its_sales_the_goods_of_the_same_lin
   EXPECT_EQ(all.accounts.at("5040"), 6 * 3'00);
 }
 
+// One line of the sale is for .10, and one for .20, where the dear rakes have gone. Later a rake comes off
+// it.
+TEST(a_mistyped_bill, of_a_closed_year_gives_each_profit_center_its_cost) {
+  const auto costs = [](const std::string& price, const std::string& corrected) {
+    costed_firm firm;
+    firm.after(oldest_first, "today 12302026\n" + buy("20", "RAKE", price) +
+                                 "open NV\nenter BAKER | | 60 | RAKE | 55 | RAKE\ngo AC:1\nenter 4040.10\n"
+                                 "go AC:2\nenter 4040.20\n" +
+                                 filed + corrected);
+    std::map<std::string, amount> by_centre;
+    for (const mlDMA at : firm.all(T_TJ)) {
+      const record_ptr journal = read_of(firm.db, T_TJ, at);
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (firm.name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
+          add(by_centre, firm.name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+              number_in(journal.get(), tj::text::amount, n));
+    }
+    return by_centre;
+  };
+  const std::string in_january =
+                        "today 01022027\nopen PERIOD\nenter 01012027\npress F10\n"
+                        "pass outside current period | Y\n",
+                    cheaper =
+                        "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 11.00\n" + filed,
+                    fewer = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:2\nenter 54\n" + filed;
+  EXPECT_EQ(costs("110.00", in_january + cheaper), costs("11.00", ""));
+  EXPECT_EQ(costs("110.00", in_january + cheaper + fewer), costs("11.00", fewer));
+}
+
 // A colleague has their sale on his screen meanwhile, and before he is done with it another one opens a sale
 // of gloves. Rakes and gloves have gone out together in sets since.
 TEST(a_mistyped_bill, reaches_a_sale_that_was_open_though_one_of_other_goods_is_open_by_then) {

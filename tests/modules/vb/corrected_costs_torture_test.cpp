@@ -283,6 +283,7 @@ const mistakes known[] = {
      {{"buy 20 RAKE 260.00", "buy 20 RAKE 26.00"}, {"sell 112 RAKE"}, {"return 4 RAKE"}},
      "Y0 V0 U0 0"},
     {newest_first, {{"find 90 RAKE 26.00", "find 3 RAKE 26.00"}, {"carry 60 RAKE"}}, "Y0 0"},
+    {oldest_first, {{"buy 20 RAKE 260.00", "buy 20 RAKE 26.00"}, {"take 112 RAKE"}}, "Y0 0"},
     {average, {{"buy 20 RAKE 260.00", "buy 20 RAKE 24.00"}, {"sell 60 STARTER"}}, "Y0 0"},
     {average, {{"buy 3 SHOVEL 9.00", "buy 3 STARTER 9.00"}, {"sell 1 RAKE"}}, "Y0 0"},
     {oldest_first,
@@ -504,7 +505,7 @@ std::string deeds_by_chance(choices& c, const std::vector<document>& documents) 
   std::ranges::shuffle(left, c.dice);
   const bool has_memo =
       std::ranges::any_of(documents, [](const document& d) { return d.typed.starts_with("return"); });
-  std::string deeds;
+  std::string deeds = c.one_in(4) ? "Y0" : "";
   const auto add = [&](const char* deed, std::vector<std::size_t>& from) {
     const std::size_t n = from.back();
     from.pop_back();
