@@ -226,10 +226,3 @@ void settle_deposit(const order_block& m, int line) {
   constexpr double rounding = 0.00005;
   put_deposit(m, *box, static_cast<amount>(std::ceil(boxes - rounding)) * quantity_one, line);
 }
-
-// Treatments ------------------------------------------------------------------------------------------------
-
-int treatment() {
-  list_treatments(current_order());
-  return 0;
-}

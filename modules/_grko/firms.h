@@ -12,5 +12,4 @@ std::string shipping_label(const std::string& order_number);
 void settle_deposit(const order_block&, int line);
 void drop_deposit(const order_block&, int line);  // the seed goes
 
-int treatment();  // the treatments that suit the line's variety become the list of the field
 int GetPalletTagNumber();

@@ -98,6 +98,7 @@ int show_inv();
 int GetWeight();
 int bq();
 int PDF();
+int treatment();
 
 // payments.cpp
 int TotalPayments();

@@ -45,6 +45,10 @@ int PDF() {
   open_paper(current_order());
   return 0;
 }
+int treatment() {
+  list_treatments(current_order());
+  return 0;
+}
 int GetWeight() {
   order_block& m = current_order();
   const int line = current_pws()->curline;

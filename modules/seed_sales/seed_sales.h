@@ -347,7 +347,7 @@ void follow_with_discounts(const seed_sale_block&, int line);  // its quantity h
 void follow_called_off(const seed_sale_block&, int line);
 void follow_price(const seed_sale_block&, int line, amount before,
                   bool in_other_unit = false);  // so has its exact price
-void list_treatments(const seed_sale_block&);   // for one firm
+void list_treatments(const seed_sale_block&);   // in the field where one is typed
 // Seed for acres: mixes are sown on each of them. Both have 2 decimals; 0: what stands is for one. A mix
 // names its acres; `on_all_lines`: so does every variety from the first mix on.
 void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_lines = false);

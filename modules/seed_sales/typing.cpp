@@ -1,7 +1,6 @@
 // What follows when a column of a line is typed: units and packages, prices, pure live seed.
 #include <cmath>
 #include "alerts/alerts.h"
-#include "bookkit/company.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
@@ -177,12 +176,13 @@ void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_
   }
 }
 
-// The treatments that suit the line's variety become the list of the field.
+// Where the company has told its treatments, those that suit the line's variety become the list of the field.
 void list_treatments(const seed_sale_block& m) {
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(current_pws()->curline));
-  if (!is_firm("SORVEN") || !variety) return;
+  const std::string told = GetTreatmentList(m.database);
+  if (told.empty() || !variety) return;
   std::string list;
-  for (const std::string& one : BuildTreatmentDropBox(variety.get(), GetTreatmentList(m.database)))
+  for (const std::string& one : BuildTreatmentDropBox(variety.get(), told))
     list += (list.empty() ? "" : get::line_break) + one;
   // Without its button the field would take the list for what new lines begin with.
   redefine(m.at.treatment, screen::text::flags,

@@ -541,9 +541,7 @@ TEST_F(seed_clerks, of_one_firm_mark_pallets_that_leave_by_truck) {
 }
 
 // Its list is no default: the next invoice begins without a treatment.
-TEST_F(seed_clerks, of_one_firm_choose_a_treatment_that_suits_the_variety) {
-  ASSERT_TRUE(put_setting(administer(), "FIRM CODE", "SORVEN"));
-  company.close();
+TEST_F(seed_clerks, choose_a_treatment_that_suits_the_variety) {
   EXPECT_EQ(play("open TREATMENTS\nenter CORN | | | | | FS,FSI\ngo CODE\nenter FS | Red fungicide\n"
                  "enter FSI | FSI; - and insecticide\npress F10\nexpect menu\n"
                  "open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Seed\ngo TR:1\n"
