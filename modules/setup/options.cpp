@@ -252,6 +252,14 @@ bool rates_follow(const std::string& before, const std::string& now) {
   return why.empty();
 }
 
+bool gives_supervisor_a_say(const std::vector<std::string>& before, const std::vector<std::string>& now) {
+  return std::ranges::any_of(now, [&](const std::string& option) {
+    const std::string keyword = keyword_of(option), value = value_in(now, keyword);
+    return std::string(meaning_of(keyword)).ends_with("the supervisor is asked") &&
+           value != value_in(before, keyword) && std::toupper(value[0]) == 'Y';
+  });
+}
+
 bool file_settings() {
   if (!options_are_sound()) return false;
   const std::vector<std::string> before = options_on(as_shown(at("VALUE")).copy), now = options_on(nullptr);
@@ -265,6 +273,7 @@ bool file_settings() {
           }
         return rates_follow(value_in(before, pay_rate_option), value_in(now, pay_rate_option));
       });
+  if (written && gives_supervisor_a_say(before, now)) warn_of_missing_password();
   read_company_settings();
   return written;
 }

@@ -340,12 +340,10 @@ bool write_changes(const std::string& name, record_buffer* delivered) {
   return !head_of(r.get())->address || rcdel(current_database(), r);
 }
 
-// As long as there is no password, ask_supervisor lets everybody change the field.
-bool needs_missing_password() {
-  bool is_needed = false;
+bool gives_fields_to_supervisor() {
   for (int row = at("FIELD").lines(); row > 0; --row)
-    is_needed |= is_changed(at("BOSS"), row) && is_ticked(at("BOSS"), row);
-  return is_needed && !supervisor_password_set(0);
+    if (is_changed(at("BOSS"), row) && is_ticked(at("BOSS"), row)) return true;
+  return false;
 }
 
 bool file_fields() {
@@ -355,14 +353,11 @@ bool file_fields() {
   if (!fields_are_sound(delivered.get()) ||
       !all_or_nothing(0, [&] { return write_changes(name, delivered.get()); }))
     return false;
-  const bool lacks_password = needs_missing_password();
+  const bool needs_password = gives_fields_to_supervisor();
   show_fields_of("", name + " is filed. It opens like this from now on.");
   screen_page(1);
   at("SCREEN").go();
-  if (lacks_password)
-    show_alert(alert::plain,
-               "There is no supervisor password yet, so nobody will be asked for it.\n"
-               "F7 in System Defaults sets it.");
+  if (needs_password) warn_of_missing_password();
   return false;  // the screen stays for the next one
 }
 

@@ -1,6 +1,7 @@
 // What all forms do alike: opening, filing, leaving, and their look-ups.
 #include "setup.h"
 #include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
 #include "exports.h"
 #include "get/common.h"
 #include "get/named_accounts.h"
@@ -109,6 +110,13 @@ constexpr module_table table{"setup", exports, std::size(exports)};
 extern "C" [[gnu::visibility("default")]] const module_table* module_exports() { return &table; }
 
 bool is_administrator() { return user_has_right(area::administrator, 0, may::special); }
+
+void warn_of_missing_password() {
+  if (!supervisor_password_set(0))
+    show_alert(alert::plain,
+               "There is no supervisor password yet, so nobody will be asked for it.\n"
+               "F7 in System Defaults sets it.");
+}
 
 std::string trimmed_text(field f, int line) { return trimmed(f.text(line)); }
 

@@ -44,6 +44,8 @@ bool typed_account(field, int line, composite_account* out);
 bool is_account_with(mlDMA account, std::uint32_t flag);  // of gl::flags
 std::string name_of_account(mlDMA account);
 
+void warn_of_missing_password();  // without one, ask_supervisor lets everybody pass
+
 // Options of a company or a user, in the columns KEYWORD, VALUE and MEANING: "KEYWORD=value".
 void show_options(const std::vector<std::string>& set, bool with_all_known);
 bool options_are_sound();

@@ -473,6 +473,20 @@ TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
             "");
 }
 
+TEST(seed_setup, tells_that_nobody_will_be_asked_as_long_as_the_supervisor_has_no_password) {
+  sample_company company("seed");
+  const std::string limits =
+                        "open SETTINGS\ngo VALUE:25\npress Down x112\n"
+                        "expect KEYWORD:137 = OVERCREDITLIMITPASSWORD\n",
+                    file = "press F10\n", filed = "expect menu\n";
+  EXPECT_EQ(company.play(limits + "enter Y\n" + file + "message no supervisor password yet\nanswer\n" +
+                         filed + limits + "press Down\nenter N\n" + file + filed +
+                         "open DEFAULTS\npress F7\nmessage New supervisor\nanswer boss\nmessage again\n"
+                         "answer boss\npress F9\n" +
+                         limits + "press Down\nenter Y\n" + file + filed),
+            "");
+}
+
 TEST(seed_setup, has_places_of_blends_and_accounts_of_card_payments) {
   sample_company company("seed");
   EXPECT_EQ(company.play(R"(
