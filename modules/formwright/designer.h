@@ -22,8 +22,12 @@ struct designer_state {
   bool busy = false;                      // a question is open, or the report is being filed
   std::string chosen_file, chosen_field;  // in the lists of data
   int copied_page = 0;                    // of the subtotals
-  report_definition settled;              // the report when its proposals were made (proposals.h)
-  std::set<std::string> own_order;      // data by which the user sorts himself
+
+  // What was proposed (proposals.h)
+  report_definition settled;                // the report at that time
+  std::string leaves_out_voided_of;         // documents of this file
+  std::vector<std::string> proposed_order;  // data that it's sorted by
+  std::set<std::string> own_order;          // and what the user sorts by himself
 
   // The preview
   int scroll_column = 0, scroll_row = 0;
@@ -56,6 +60,7 @@ std::string report_path(const char* extension);  // of the report on the screen
 void note_known_file(const std::string& path);
 void note_change();
 void settle_proposals();  // what is on the screen now stays as it is
+void note_selection();    // likewise, of a report that was just opened
 void follow_mouse(const std::function<void(int right, int down)>& moved);  // until its button is let go
 
 data_words words_here(const designer_state&);  // by which the data on the screen is known

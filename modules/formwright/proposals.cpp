@@ -67,14 +67,25 @@ static std::string usual_mask(const report_definition& d, const std::string& tol
   return of_totals.empty() ? "#,###,###.##" : of_totals;
 }
 
+static std::string as_words(std::string name) {  // NET_SALES: "Net sales"
+  for (std::size_t n = 1; n < name.size(); ++n)
+    name[n] = name[n] == '_' ? ' ' : static_cast<char>(std::tolower(name[n] & 0xFF));
+  return name;
+}
+
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
-static std::string usual_title(const std::string& told) {
+// What is reckoned from other totals is headed by its own.
+static std::string title_of_column(const report_definition& d, const report_fields& in, int n) {
+  const std::string told = in.text(data, n), text = shown_value(told), shown = without_comparisons(text);
   if (told.empty() || rule_in(told).length) return "";
-  const std::string text = shown_value(told), shown = without_comparisons(text);
   if (multiplies_data(in_capitals(shown))) return "Value";
   data_words words = words_here(state());
-  const std::string title = translate(words, shown).title;
-  return title.empty() ? translate(words, text).title : title;
+  const translated t = translate(words, shown);
+  const bool is_time =
+      t.mask.starts_with("' /") && !compares(shown) && !reckoned_shape(d, shown, false).empty();
+  if (is_time) return "Days";
+  const std::string title = t.title.empty() ? translate(words, text).title : t.title;
+  return title.empty() ? as_words(in.text(total, n)) : title;
 }
 
 static std::string usual_side(const std::string& shape) {
@@ -207,7 +218,7 @@ static const proposed_list header{
             heading_justify,
             data,
             {{mask, [](auto&d, auto&in, int n) { return usual_mask(d, in.text(data, n)); }},
-             {heading, [](auto&, auto&in, int n) { return usual_title(in.text(data, n)); }},
+             {heading, title_of_column},
              {justify, side_of_column},
              {heading_justify, side_of_column}}},
     subtotal_items{
@@ -232,25 +243,51 @@ static std::vector<int> former_lines(const proposed_list& list, const report_fie
   return former;
 }
 
-static void follow(const proposed_list& list, const std::vector<int>& former, const changed_place& at,
-                   const report_definition& d, report_fields& now, const report_definition& d_before,
-                   const report_fields& before) {
+struct change {
+  const report_definition &before, &filled;  // the report when all had followed, and as the user has left it
+  report_definition& now;                    // with what has followed so far
+  changed_place at;
+};
+
+static const report_fields& fields_in(const report_definition& d, std::size_t page) {
+  static const report_fields none;
+  return !page ? d : page <= d.pages.size() ? d.pages[page - 1] : none;
+}
+
+static void follow(const proposed_list& list, const change& c, std::size_t page = 0) {
+  const report_fields &before = fields_in(c.before, page), &filled = fields_in(c.filled, page);
+  report_fields& now = page ? c.now.pages[page - 1] : c.now;
+  const std::vector<int> former = former_lines(list, before, filled);
   for (int n = 1; n < std::ssize(former); ++n)
     for (const proposal& p : list.proposals) {
-      const std::string shown = now.text(p.field, n);
-      const bool is_beside_typed = shown.empty() && at.line == n && at.prompt == list.data,
+      const std::string& shown = filled.text(p.field, n);
+      const bool is_beside_typed = shown.empty() && c.at.line == n && c.at.prompt == list.data,
                  is_as_proposed =
-                     shown == before.text(p.field, former[n]) && shown == p.text(d_before, before, former[n]);
+                     shown == before.text(p.field, former[n]) && shown == p.text(c.before, before, former[n]);
       if (!is_beside_typed && !is_as_proposed) continue;
-      if (const std::string proposed = p.text(d, now, n); proposed != shown) now.put(p.field, n, proposed);
+      if (const std::string proposed = p.text(c.now, now, n); proposed != now.text(p.field, n))
+        now.put(p.field, n, proposed);
     }
 }
 
-static void follow_columns(report_definition& now, const report_definition& before, const changed_place& at) {
+// Dates and names aren't added up: the total was that of an amount which stood there by mistake.
+static void drop_total_of_former_figure(report_definition& now, const report_definition& before,
+                                        const std::vector<int>& former) {
+  const data_words words = words_here(state());
+  for (int n = 1; n < std::ssize(former); ++n) {
+    const bool had_figure = !before.text(data, former[n]).empty() && !is_code(words, before, former[n]);
+    if (!now.text(total, n).empty() && had_figure && is_code(words, now, n)) now.put(total, n, "");
+  }
+}
+
+static void follow_columns(const change& c) {
+  const report_definition& before = c.before;
+  report_definition& now = c.now;
   const std::vector<int> former = former_lines(columns, before, now);
   for (int was = before.lines(column); was; --was)
     if (!std::ranges::count(former, was)) close_up_column(now, before, was);
-  follow(columns, former, at, now, now, before, before);
+  drop_total_of_former_figure(now, before, former);
+  follow(columns, c);
   for (int n = 1; n < std::ssize(former); ++n) {
     const std::string &shape = now.text(mask, n), &former_shape = before.text(mask, former[n]);
     if (shape.empty() || shape == former_shape) continue;
@@ -262,30 +299,29 @@ static void follow_columns(report_definition& now, const report_definition& befo
   }
 }
 
-static void follow_subtotals(report_definition& now, const report_definition& before,
-                             const changed_place& at) {
+static void follow_subtotals(const change& c) {
   const std::size_t shown = std::max(std::atoi(screen_text(page_shown).c_str()), 1);
-  for (std::size_t n = 0; n < now.pages.size(); ++n) {
-    subtotal_page& page = now.pages[n];
-    const subtotal_page former = n < before.pages.size() ? before.pages[n] : subtotal_page();
-    const bool is_here = n + 1 == shown && at.in_list(subtotal_items.first, subtotal_items.last),
-               prints = !page.text(item_data, at.line).empty() || !page.text(item_mask, at.line).empty();
-    if (is_here && prints && page.text(item_row, at.line).empty()) {
-      const std::string& above = page.text(item_row, at.line - 1);
-      page.put(item_row, at.line, above.empty() ? "1" : above);
+  const int line = c.at.line;
+  for (std::size_t n = 1; n <= c.now.pages.size(); ++n) {
+    subtotal_page& page = c.now.pages[n - 1];
+    const bool is_here = n == shown && c.at.in_list(subtotal_items.first, subtotal_items.last),
+               prints = !page.text(item_data, line).empty() || !page.text(item_mask, line).empty();
+    if (is_here && prints && page.text(item_row, line).empty()) {
+      const std::string& above = page.text(item_row, line - 1);
+      page.put(item_row, line, above.empty() ? "1" : above);
     }
-    follow(subtotal_items, former_lines(subtotal_items, former, page), is_here ? at : changed_place(), now,
-           page, before, former);
-    if (is_here && prints && page.text(item_column, at.line).empty())
-      page.put(item_column, at.line, column_of_subtotal_item(now, page, at.line));
+    follow(subtotal_items, {c.before, c.filled, c.now, is_here ? c.at : changed_place()}, n);
+    if (is_here && prints && page.text(item_column, line).empty())
+      page.put(item_column, line, column_of_subtotal_item(c.now, page, line));
   }
 }
 
 // Below the others, where it would cover one.
-static void follow_header(report_definition& now, const report_definition& before, const changed_place& at) {
-  follow(header, former_lines(header, before, now), at, now, now, before, before);
-  const int line = at.line;
-  if (!at.in_list(header.first, header.last) || now.text(head_mask, line).empty()) return;
+static void follow_header(const change& c) {
+  follow(header, c);
+  report_definition& now = c.now;
+  const int line = c.at.line;
+  if (!c.at.in_list(header.first, header.last) || now.text(head_mask, line).empty()) return;
   int lowest = 0;
   for (int n = 1; n <= now.lines(head_row); ++n)
     if (n != line) lowest = std::max(lowest, now.number(head_row, n));
@@ -296,12 +332,13 @@ static void follow_header(report_definition& now, const report_definition& befor
 }
 
 static void follow_changes(const changed_place& at) {
-  report_definition now = definition_as_filled();
-  const report_definition& before = state().settled;
-  if (now == before) return;
-  follow_header(now, before, at);
-  follow_columns(now, before, at);
-  follow_subtotals(now, before, at);
+  const report_definition filled = definition_as_filled(), &before = state().settled;
+  if (!at.prompt && filled == before) return;
+  report_definition now = filled;
+  const change c{before, filled, now, at};
+  follow_header(c);
+  follow_columns(c);
+  follow_subtotals(c);
   follow_selection(now, before, at);
   show_definition(now);
   settle_proposals();

@@ -1,9 +1,10 @@
 // What goes with data that was typed is proposed: how it looks, where it stands, by what the records are
-// ordered, and which of them are left out.
+// sorted, and which of them are left out.
 //
-// Each proposal is worked out from the report alone. After a change, whatever still stands as it would have
-// been proposed for the report before becomes what is proposed for the report now; what the user has typed
-// stays. Nothing but the report before has to be remembered (designer_state::settled).
+// Looks and places are worked out from the report alone. After a change, whatever still stands as it would
+// have been proposed for the report before (designer_state::settled) becomes what is proposed for the report
+// now. What the user has typed stays. The order and the filters that were proposed are remembered instead:
+// there they stand among the user's own.
 #pragma once
 #include "designer.h"
 

@@ -134,7 +134,7 @@ void add_mode() {
   put_screen_text(report_field::mode, 1, "Add:");
   s.loaded = s.changed = false;
   settle_proposals();
-  s.own_order.clear();
+  note_selection();
 }
 
 // A new report belongs to the company in which it's made.

@@ -1,4 +1,5 @@
 // Which records a report leaves out unasked, and by what it is sorted.
+#include <utility>
 #include "proposals.h"
 #include "reportgen/amounts.h"
 #include "reportgen/generator.h"
@@ -35,15 +36,15 @@ static void put_filter_first(report_definition& d, const std::string& told) {
 
 // What was left out for a wrong column goes with it: customers without invoices would be missing in a list of
 // balances.
-static void leave_out_voided(report_definition& d, const data_lookup& lookup, const std::string& former,
-                             const std::string& file) {
-  if (file == former) return;
-  take_voided_in(d, former);
+static void leave_out_voided(report_definition& d, const std::string& file) {
+  designer_state& s = state();
+  if (file == s.leaves_out_voided_of) return;
+  take_voided_in(d, std::exchange(s.leaves_out_voided_of, file));
   const bool asks_himself = std::ranges::any_of(
       d.items[filter_data], [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; });
-  if (asks_himself || !lookup.find(file, "VOIDED")) return;
+  if (asks_himself || !s.lookup.find(file, "VOIDED")) return;
   for (const char* kind : left_out)
-    if (lookup.find(file, kind)) put_filter_first(d, kind + (" OF " + file));
+    if (s.lookup.find(file, kind)) put_filter_first(d, kind + (" OF " + file));
 }
 
 // The order ------------------------------------------------------------------------------------------------
@@ -51,6 +52,10 @@ static void leave_out_voided(report_definition& d, const data_lookup& lookup, co
 // The records of a group stand together, in the order of the groups; within them they follow the user's own
 // order. Whoever asks for one item wants to see its lines, and not all that was sold with it: these have what
 // the report is sorted by.
+
+using keys = std::vector<std::string>;  // what the records are sorted by
+
+static bool has(const keys& order, const std::string& key) { return std::ranges::count(order, key) != 0; }
 
 static bool has_lines(data_words words, const std::string& text) {
   return holds_lines(translate(words, text).text);
@@ -64,13 +69,13 @@ static std::string key_of_group(const data_words& words, const std::string& grou
 }
 
 // The groups of a further subtotal lie within those of the one before.
-static std::vector<std::string> keys_of_groups(const data_words& words, const report_definition& d) {
-  std::vector<std::string> keys;
+static keys keys_of_groups(const data_words& words, const report_definition& d) {
+  keys order;
   for (const subtotal_page& page : d.pages)
     for (const std::string& group : page.items[break_data])
-      if (const std::string key = key_of_group(words, group); !key.empty() && !std::ranges::count(keys, key))
-        keys.push_back(key);
-  return keys;
+      if (const std::string key = key_of_group(words, group); !key.empty() && !has(order, key))
+        order.push_back(key);
+  return order;
 }
 
 // Whoever asks for all but one item means whole documents. Empty: nobody asks for lines.
@@ -98,82 +103,98 @@ static bool parts_group(const data_words& words, const std::string& sorted, cons
 }
 
 // Where the key of a group belongs: behind those of the groups around it, and before all that would part it.
-static std::ptrdiff_t place_of_group(const data_words& words, const std::vector<std::string>& order,
-                                     const std::vector<std::string>& groups, const std::string& key) {
+static std::ptrdiff_t place_of_group(const data_words& words, const keys& order, const keys& groups,
+                                     const std::string& key) {
   auto place = order.begin();
   for (auto outer = groups.begin(); *outer != key; ++outer)
     if (const auto found = std::ranges::find(order, *outer); found != order.end())
       place = std::max(place, found + 1);
-  return std::find_if(
-             place, order.end(),
-             [&](const std::string& sorted) { return !sorted.empty() && parts_group(words, sorted, key); }) -
-         order.begin();
+  const auto comes_behind = [&](const std::string& sorted) {
+    return !sorted.empty() && parts_group(words, sorted, key);
+  };
+  return std::find_if(place, order.end(), comes_behind) - order.begin();
 }
 
 // What the report should be sorted by, beside the user's own order.
-static std::vector<std::string> proposed_order(const data_words& words, const report_definition& d,
-                                               const std::set<std::string>& own) {
-  std::vector<std::string> keys = keys_of_groups(words, d);
+static keys proposed_order(const data_words& words, const report_definition& d,
+                           const std::set<std::string>& own) {
+  keys order = keys_of_groups(words, d);
   const std::string lines = key_of_lines(words, d), number = "NUMBER OF " + words.select_file;
   const auto shows_lines = [&](const std::string& key) { return has_lines(words, key); };
-  if (lines.empty() || std::ranges::any_of(keys, shows_lines) || std::ranges::any_of(own, shows_lines))
-    return keys;
-  const bool has_number = words.lookup.find(words.select_file, "NUMBER");
-  if (own.empty() && has_number && !std::ranges::count(keys, number)) keys.push_back(number);
-  keys.push_back(lines);
-  return keys;
+  if (lines.empty() || std::ranges::any_of(order, shows_lines) || std::ranges::any_of(own, shows_lines))
+    return order;
+  if (own.empty() && !has(order, number) && words.lookup.find(words.select_file, "NUMBER"))
+    order.push_back(number);
+  order.push_back(lines);
+  return order;
+}
+
+// What has been typed alone: a report doesn't go through a file for the sake of what was proposed.
+static report_definition without_proposals(report_definition d) {
+  const designer_state& s = state();
+  take_voided_in(d, s.leaves_out_voided_of);
+  std::erase_if(d.items[sort_data], [&](const std::string& key) {
+    return has(s.proposed_order, key) && !s.own_order.contains(key);
+  });
+  return d;
 }
 
 // What was proposed for a former group or filter alone goes with it. While the user types his own order, the
 // lines above him stay: what he has typed over comes behind them. What he takes out doesn't come back.
-static void follow_order(report_definition& now, const data_words& words, const report_definition& before,
-                         const data_words& former_words, const changed_place& at) {
-  const auto has = [](const auto& keys, const std::string& key) {
-    return std::ranges::count(keys, key) != 0;
-  };
-  std::vector<std::string>& order = now.items[sort_data];
-  std::set<std::string>& own = state().own_order;
-  const std::vector<std::string> former = proposed_order(former_words, before, own);
-  const std::string typed = at.prompt == sort_data ? now.text(sort_data, at.line) : "";
-  std::erase_if(own, [&](const std::string& key) { return !has(order, key); });
-  if (!typed.empty()) own.insert(typed);
-  const std::vector<std::string> keys = proposed_order(words, now, own), groups = keys_of_groups(words, now);
+static void follow_order(keys& order, const keys& before, const data_words& words,
+                         const report_definition& typed, bool types_order) {
+  designer_state& s = state();
+  const keys former = std::exchange(s.proposed_order, proposed_order(words, typed, s.own_order)),
+             groups = keys_of_groups(words, typed);
   std::erase_if(order, [&](const std::string& key) {
-    return has(former, key) && !has(keys, key) && !own.contains(key);
+    return has(former, key) && !has(s.proposed_order, key) && !s.own_order.contains(key);
   });
-  for (const std::string& key : keys) {
-    const bool is_new = !has(former, key) || (!typed.empty() && has(before.items[sort_data], key));
-    if (has(order, key) || !is_new) continue;
-    const bool comes_last = !typed.empty() || !has(groups, key);
+  for (const std::string& key : s.proposed_order) {
+    const bool is_new = !has(former, key), is_group = has(groups, key);
+    if (is_new && is_group) std::erase(order, key);  // the user may sort by it, but not first
+    if (has(order, key) || (!is_new && !(types_order && has(before, key)))) continue;
+    const bool comes_last = types_order || !is_group;
     order.insert(comes_last ? order.end() : order.begin() + place_of_group(words, order, groups, key), key);
   }
 }
 
 void follow_selection(report_definition& now, const report_definition& before, const changed_place& at) {
-  const designer_state& s = state();
-  const std::string& former_file = before.text(auto_select);
-  report_definition resolved = now;
-  take_voided_in(resolved, former_file);  // a report doesn't go through a file for their sake
-  resolve_definition(resolved, s.lookup, s.database);
-  const std::string& file = resolved.text(auto_select);
-  data_words words = words_here(s), former_words = words;
-  words.select_file = file;
-  former_words.select_file = former_file;
-  follow_order(now, words, before, former_words, at);
+  designer_state& s = state();
+  keys& order = now.items[sort_data];
+  std::erase_if(s.own_order, [&](const std::string& key) { return !has(order, key); });
+  const bool types_order = at.prompt == sort_data && !now.text(sort_data, at.line).empty();
+  if (types_order) s.own_order.insert(now.text(sort_data, at.line));
+  report_definition typed = without_proposals(now);
+  resolve_definition(typed, s.lookup, s.database);
+  data_words words = words_here(s);
+  words.select_file = typed.text(auto_select);
+  now.put(auto_select, 1, words.select_file);
+  follow_order(order, before.items[sort_data], words, typed, types_order);
   // While the user types filters, none comes in above him.
   const int here = current_pws()->curprompt;
-  const bool types_filters = here >= filter_data && here <= filter_link;
-  if (!types_filters) leave_out_voided(now, s.lookup, former_file, file);
-  now.put(auto_select, 1, types_filters ? former_file : file);
+  if (here < filter_data || here > filter_link) leave_out_voided(now, words.select_file);
+}
+
+void note_selection() {
+  designer_state& s = state();
+  const data_words words = words_here(s);
+  s.leaves_out_voided_of = words.select_file;
+  s.proposed_order.clear();
+  s.own_order.clear();
+  const report_definition typed = without_proposals(s.settled);
+  const keys expected = proposed_order(words, typed, {});
+  for (const std::string& key : s.settled.items[sort_data])
+    if (!has(expected, key)) s.own_order.insert(key);
+  s.proposed_order = proposed_order(words, typed, s.own_order);
 }
 
 std::string parted_group(const report_definition& d, int line) {
   const data_words words = words_here(state());
-  const std::vector<std::string> groups = keys_of_groups(words, d), &order = d.items[sort_data];
+  const keys groups = keys_of_groups(words, d), &order = d.items[sort_data];
   const std::string& sorted = d.text(sort_data, line);
-  if (sorted.empty() || std::ranges::count(groups, sorted)) return "";
+  if (sorted.empty() || has(groups, sorted)) return "";
   const auto parted = std::find_if(order.begin() + line, order.end(), [&](const std::string& key) {
-    return std::ranges::count(groups, key) && parts_group(words, sorted, key);
+    return has(groups, key) && parts_group(words, sorted, key);
   });
   return parted == order.end() ? "" : *parted;
 }

@@ -177,12 +177,12 @@ enter AMOUNT OF NV | SALES
 go BDATA:2
 enter COST OF NV | COSTS
 go BDATA:3
-enter SALES - COSTS
+enter SALES - COSTS | MARGIN
 press Shift+F10
 )") + to_file),
             "");
   const std::string report = words_in_report(company);
-  EXPECT_EQ(report, "Amount Cost\n35.00 21.00 14.00\n25.00 0.00 25.00\n");
+  EXPECT_EQ(report, "Amount Cost Margin\n35.00 21.00 14.00\n25.00 0.00 25.00\n");
 }
 
 // A lot's unit cost may be that of a package: 1,000 pounds for 2.15 are 107.50 for 50.

@@ -67,6 +67,9 @@ enter SHIPPED OF NV * UNIT PRICE OF NV
 expect BTITLE:2 = Value
 expect BMASK:2 = #,###,###^##
 go BDATA:2
+enter TODAY OF SYSTEM - DATE OF NV
+expect BTITLE:2 = Days
+go BDATA:2
 enter DATE OF NV
 expect BTITLE:2 = Date
 go BDATA:3
@@ -535,6 +538,35 @@ go BDATA:3
 press Ctrl+Delete
 click Select
 expect FDATA:1 = BALANCE OF AR)"),
+            "");
+}
+
+// Receipts would be listed by invoices, and their days added up.
+TEST(designer_day, data_of_other_documents_leaves_nothing_behind) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Received | received") + R"(
+enter NUMBER OF CR
+go BDATA:2
+enter AMOUNT OF NV | PAID
+go BDATA:3
+enter TOTAL OF CR
+click Subtotals
+go SBREAK:1
+enter DATE OF NV
+go SBREAK:1
+press End Shift+Home
+enter NAME OF NAME
+click Body
+go BDATA:2
+press End Shift+Home
+enter DATE OF CR
+expect BTOTAL:2 empty
+click Select
+expect AUTOFILE = CR
+expect SORT:1 = NAME OF NAME
+expect SORT:2 empty
+expect FDATA:1 = VOIDED OF CR
+expect FDATA:2 empty)"),
             "");
 }
 
