@@ -70,7 +70,7 @@ struct last_load {
 
 last_load last_load_into(const bill_block& m, mlDMA lot) {
   last_load last;
-  for (const lot_line& l : lines_of_lot(m.database, lot)) {
+  for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
     const record_ptr receiver = receiver_of(m.database, l);
     if (!receiver) continue;
     last = {text_in(receiver.get(), process::text::number), {}};
@@ -88,6 +88,13 @@ bool may_be_for_load(const bill_block& m, int line) {
   if (!m.lot().link(line) || m.seed.second.quantity(line) <= 0 || was_filed_so) return false;
   return typed.empty() || ((typed == code::for_load || typed == code::for_load_with_cost) &&
                            line_quantity(m, line) != quantity_one);
+}
+
+bool was_for_load(const bill_block& m) {
+  const record_buffer* const filed = m.working_record;
+  int n = filed ? occ_count_values(filed, seed_purchase::value::lot) : 0;
+  while (n && last_load_into(m, occ_value(filed, seed_purchase::value::lot, n)).receiver.empty()) --n;
+  return n > 0;
 }
 
 bool is_for_load(const bill_block& m, int line, const std::string& came_with) {
@@ -108,8 +115,8 @@ void recognise_bills_for_loads(bill_block& m) {
     if (!may_be_for_load(m, line)) continue;
     const last_load load = last_load_into(m, m.lot().link(line));
     const std::string typed = m.own.classes.text(line);
-    if (load.receiver.empty()) {  // the filed bill was for another lot's load, or that comes later
-      if (!m.working_record || typed.empty() || is_for_load(m, line, "no receiver")) continue;
+    if (load.receiver.empty()) {
+      if (typed.empty() || !was_for_load(m) || is_for_load(m, line, "no receiver")) continue;
       if (typed == code::for_load_with_cost)
         m.at.account.put_account(stock_account(m, {m.lot().link(line), m.database}), line);
       put_code(line, "");
