@@ -1,25 +1,18 @@
 // What a purchase must be to be filed or undone.
 #include <map>
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "grvb.h"
 #include "modules/document/payments.h"
 #include "modules/document/stock_accounts.h"
 #include "modules/seed_sales/seed_units.h"
-#include "modules/sheets/sheets.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/figures.h"
-#include "seedstock/lot_lines.h"
-#include "tables/process.h"
 #include "tables/tj.h"
 
 namespace {
 
 using flags = seed_purchase::flags;
-namespace code {  // of a line whose seed comes with a receiver, or with that its cost, too
-constexpr char for_load[] = "7", for_load_with_cost[] = "7,V";
-}
 
 bool is_booked_so(const bill_block& m, int line) {
   const record_buffer* const bill = m.working_record;
@@ -60,73 +53,6 @@ bool lines_accepted(const bill_block& m) {
   return foot_has_accounts(m);
 }
 
-// The last receiver that has brought seed into a lot.
-struct last_load {
-  std::string receiver;       // "": there is none
-  composite_account settled;  // where the cost is owed that the load has come with, if it has
-
-  const char* code_of_bill() const { return settled.account ? code::for_load_with_cost : code::for_load; }
-};
-
-last_load last_load_into(const bill_block& m, mlDMA lot) {
-  last_load last;
-  for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
-    const record_ptr receiver = receiver_of(m.database, l);
-    if (!receiver) continue;
-    last = {text_in(receiver.get(), process::text::number), {}};
-    if (waits_for_cost(receiver.get())) continue;
-    for (const sheet_line& to : sheet_lines(receiver.get(), sheet_side::to))
-      if (to.lot == lot) last.settled = to.offset;
-  }
-  return last;
-}
-
-// A sum for one unit is something extra, as freight.
-bool may_be_for_load(const bill_block& m, int line) {
-  const std::string typed = m.own.classes.text(line);
-  const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, m.lot().link(line));
-  if (!m.lot().link(line) || m.seed.second.quantity(line) <= 0 || was_filed_so) return false;
-  return typed.empty() || ((typed == code::for_load || typed == code::for_load_with_cost) &&
-                           line_quantity(m, line) != quantity_one);
-}
-
-bool was_for_load(const bill_block& m) {
-  const record_buffer* const filed = m.working_record;
-  int n = filed ? occ_count_values(filed, seed_purchase::value::lot) : 0;
-  while (n && last_load_into(m, occ_value(filed, seed_purchase::value::lot, n)).receiver.empty()) --n;
-  return n > 0;
-}
-
-bool is_for_load(const bill_block& m, int line, const std::string& came_with) {
-  const std::string question =
-      m.at.item.text(line) + " has come with " + came_with + ".\rIs this the bill for a receiver's load";
-  return ask_yes_no(message::plain, with_backslashes(question).c_str());
-}
-
-// Receivers bring seed without its bill. Whether a bill is for such a load, or brings seed of its own, only
-// the clerk knows. He is asked once about each line for a lot, and the line's code keeps his answer.
-void recognise_bills_for_loads(bill_block& m) {
-  if (!m.changed || current_pws()->has(flag::driven)) return;
-  const auto put_code = [&](int line, const char* code) {
-    m.own.classes.put(code, line);
-    renew_variance(m, line);
-  };
-  for (int line = 1, last = last_line(m); line <= last; ++line) {
-    if (!may_be_for_load(m, line)) continue;
-    const last_load load = last_load_into(m, m.lot().link(line));
-    const std::string typed = m.own.classes.text(line);
-    if (load.receiver.empty()) {
-      if (typed.empty() || !was_for_load(m) || is_for_load(m, line, "no receiver")) continue;
-      if (typed == code::for_load_with_cost)
-        m.at.account.put_account(stock_account(m, {m.lot().link(line), m.database}), line);
-      put_code(line, "");
-    } else if (typed != load.code_of_bill() && is_for_load(m, line, "receiver " + load.receiver)) {
-      if (load.settled.account) m.at.account.put_account(load.settled, line);
-      put_code(line, load.code_of_bill());
-    }
-  }
-}
-
 // More goes back to the vendor than lies there.
 bool may_go_back(const bill_block& m) {
   std::map<mlDMA, amount> taken;
@@ -140,23 +66,6 @@ bool may_go_back(const bill_block& m) {
       if (filed.lot == lot) before -= filed.quantity;
     return before;
   });
-}
-
-// While a bill was voided, its seed may have come with a receiver: taken up again, it brings that twice.
-bool may_bring_again(const bill_block& m) {
-  if (current_pws()->has(flag::driven)) return true;
-  for (int line = 1, last = last_line(m); line <= last; ++line) {
-    const mlDMA lot = m.lot().link(line);
-    if (!lot || m.seed.second.quantity(line) <= 0 || !m.own.classes.empty(line)) continue;
-    const last_load load = last_load_into(m, lot);
-    const std::string question = m.at.item.text(line) + " has come with receiver " + load.receiver +
-                                 ".\rIf this is the bill for it, give its line the code " +
-                                 load.code_of_bill() +
-                                 " afterwards:\rthe seed counts twice until then. Take the bill up again";
-    if (!load.receiver.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
-      return false;
-  }
-  return true;
 }
 }
 

@@ -122,6 +122,10 @@ bool ask_about_bill(document_block&, deed);
 bool may_undo_bill(document_block&);
 std::vector<mlDMA> linked_documents(const document_block&);
 
+// loads.cpp
+void recognise_bills_for_loads(bill_block&);
+bool may_bring_again(const bill_block&);  // a voided bill, while its seed may have come with a receiver
+
 // storing.cpp, showing.cpp
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);

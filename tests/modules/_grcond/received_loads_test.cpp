@@ -757,6 +757,20 @@ TEST_F(seed_plant, has_each_load_once_when_a_bill_has_named_the_lot_of_another) 
       "");
 }
 
+// The load was put into W4 by mistake. Its grower is known by the contract.
+TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_after_its_bill) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at its former cost\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\n"
+                   "enter 1000 | WHT88\npress F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\nenter 3001\ngo IT:1\nenter WHT88.W4 | 10000 | 4000\npress F10\n"
+                   "expect GC empty\npress F9\nopen VB\nenter HOLM | H-1 | 100 | WHT88.W3\npress F10\n"
+                   "message has come with no receiver\nanswer Y\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\nenter WHT88.W3\n"
+                   "press F10\nexpect GC empty\npress F9\n" +
+                   lot_is("WHT88.W3", "100.0000", "9.1000")),
+      "");
+}
+
 // The bill named the lot of a load that came with its cost: what it says belongs to the right lot's seed.
 TEST_F(seed_plant, brings_seed_with_its_cost_when_its_bill_had_named_the_lot_of_a_load) {
   ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
