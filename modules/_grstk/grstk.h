@@ -25,7 +25,7 @@ struct variety_block {
   many_block many;
   int comment_from;  // the page from which the comment was opened
   char photo[260];   // the file of the one that is shown large
-  char places[100];  // whose lots are listed: A*,#B1
+  char places[100];  // whose lots are listed: #B1,B*
 };
 variety_block& current_variety();
 inline many_block& many() { return current_variety().many; }

@@ -236,15 +236,14 @@ std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines&
 bool is_in_places(const std::string& location, const std::string& patterns) {
   std::string place = location;
   text_upper(place.data());
-  bool last_excludes = true;
+  bool only_some = false;
   char pattern[60];
   for (int n = 1; *text_trim(text_get_token(patterns.c_str(), ',', n, pattern, sizeof pattern - 1)); ++n) {
-    std::string wanted = pattern;
-    last_excludes = wanted[0] == '#';
-    if (last_excludes) wanted.erase(0, 1);
+    const bool excludes = *pattern == '#';
+    const std::string wanted = pattern + excludes;
     const std::size_t star = wanted.find('*');
-    if (star == wanted.npos ? place == wanted : place.starts_with(wanted.substr(0, star)))
-      return !last_excludes;
+    if (star == wanted.npos ? place == wanted : place.starts_with(wanted.substr(0, star))) return !excludes;
+    only_some |= !excludes;
   }
-  return last_excludes;
+  return !only_some;
 }

@@ -23,5 +23,5 @@ struct lot_of_variety {
 std::vector<lot_of_variety> lots_of(const seed_goods& variety, const open_lines& committing,
                                     const open_lines& expected, const char* left_out);
 
-// By a list such as A*,#B1: what begins with A, and not B1.
+// The first pattern that fits decides. #B1,B*: what begins with B, but not B1. #B1: whatever isn't B1.
 bool is_in_places(const std::string& location, const std::string& patterns);
