@@ -152,6 +152,10 @@ void leave_terms(const order_block& m, const std::string& agreed) {
   m.at.terms.put(own.empty() || !may_owe(customer.get()) ? "CASH" : own);
 }
 
+void leave_name(const order_block& m, field f, mlDMA agreed) {
+  if (f.link() && f.link() == agreed) take_back(m, f);
+}
+
 // Of a document that was named by mistake.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const column agreed = agreements_by_names(m);
@@ -161,11 +165,8 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   if (leave_acres(m, wrong)) m.emptied_acres = 0;
   leave_terms(m, text_in(wrong, text::terms));
   comments_beside(customer.get(), wrong).leave(m);
-  const auto forget_name = [&m, wrong](field f, int link) {
-    if (f.link() && f.link() == occ_value(wrong, link, 1)) take_back(m, f);
-  };
-  forget_name(labelled("BR"), value::broker);
-  forget_name(m.at.salesman, value::salesman);
+  leave_name(m, labelled("BR"), occ_value(wrong, value::broker, 1));
+  leave_name(m, m.at.salesman, occ_value(wrong, value::salesman, 1));
   if (const std::uint32_t flags = flags_from_text(occ_text(wrong, text::status, 1)) & copied_flags) {
     char codes[64];
     m.own.status.put(flags_to_text(flags_from_text(m.own.status.text().c_str()) & ~flags, codes));
@@ -409,11 +410,13 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   m.at.discount.put("", line);  // the customer's own was for the list's price
 }
 
-// The customer's own come back.
-void forget_terms(const order_block& m, const record_buffer* contract) {
+// The customer's own terms come back. A salesman came from there only where he has none.
+void forget_head_of_contract(const order_block& m, const record_buffer* contract) {
   for (int line = m.own.contract.lines(); line; --line)
     if (m.own.contract.link(line)) return;
   leave_terms(m, text_in(contract, sales_contract::text::terms));
+  if (!salesman_of(customer_record(m.at.customer.link()).get()))
+    leave_name(m, m.at.salesman, occ_value(contract, sales_contract::value::salesman, 1));
 }
 
 void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
@@ -446,7 +449,7 @@ void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
   if (const std::string terms = text_in(r.get(), contract::text::terms);
       !terms.empty() && gives_way(m, at.terms, address))
     at.terms.put(terms_in_words(terms));
-  if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
+  if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::salesman, 1));
 }
 
 bool may_take(order_block& m, mlDMA address) {
@@ -514,7 +517,7 @@ void leave_sales_contract(order_block& m, int line) {
     (*m.left_contracts)[number] = head_of(wrong.get())->address;
   m.own.contract.clear(line);
   if (!wrong || m.doc_address) return;
-  forget_terms(m, wrong.get());
+  forget_head_of_contract(m, wrong.get());
   const amount stands = exact_price(m, line);  // what was typed instead of the agreed price counts
   if (stands && stands == in_document_currency(m, price_in_contract(m, wrong.get(), line)))
     leave_agreed_price(m, line);

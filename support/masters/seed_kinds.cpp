@@ -300,7 +300,7 @@ fields contract_fields() {
       text("CODE", columns::number),
       item("NAME", columns::description, 1),
       link("CUSTOMER", links::customer, T_NAME),
-      link("SOLDTO", links::sold_to, T_NAME),
+      link("SALESMAN", links::salesman, T_NAME),
       day("DATE", fixed::date),
       link("VARIETY", links::variety, T_ITEM),
       text("QUANTITY", columns::quantity, quantity_decimals),

@@ -481,6 +481,20 @@ TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named)
       "");
 }
 
+TEST_F(seed_desk, takes_the_salesman_of_a_contract_where_the_customer_has_none) {
+  const auto contract = [](const std::string& number, const std::string& salesman) {
+    return "enter " + number + "\ngo CUSTOMER\nenter RUSK\ngo SALESMAN\nenter " + salesman +
+           "\ngo VARIETY\nenter SOY24\ngo QUANTITY\nenter 100\npress F10\nexpect CODE empty\n";
+  };
+  EXPECT_EQ(company.play("pass Prebuy\npass Calculate | N\nopen AR\nenter RUSK\nclick Account\ngo SALESMAN\n"
+                         "press Home Shift+End Delete\npress F10\nexpect CODE empty\nopen SALES CONTRACT\n" +
+                         contract("SC-1", "NORA") + contract("SC-2", "WALT") +
+                         "open KO\nenter RUSK\ngo OQ:1\nenter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\n"
+                         "enter SC-1\nexpect SA = NORA\ngo CC:1\nenter SC-2\nexpect SA = WALT\ngo CC:1\n"
+                         "press Home Shift+End Delete Enter\nexpect SA empty"),
+            "");
+}
+
 TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
   EXPECT_EQ(company.play("pass Prebuy\npass Calculate | N\npass carried forward\n"
                          "open AR\nenter RUSK\nclick Account\ngo DISCOUNT\nenter 5\npress F10\n"
