@@ -107,7 +107,7 @@ void put_rate(const wg_block& b, int line, amount base) {
   const std::uint32_t kind = kind_of(b.at, line);
   const conversion stays_his(b.at.rate, line);
   b.at.rate.put_amount(rate_for(b.rules, kind, base), line);
-  if (b.typed_rate && base == b.typed_rate) mark_typed(b.at.rate, line);
+  if (base && base == rate_typed_above(b, line)) mark_typed(b.at.rate, line);
 }
 
 bool is_paid_as_hour(const wg_block& b, const worker& who, int line) {

@@ -1,5 +1,4 @@
 // Whose hours they are, and what becomes of the lines when that was a wrong one.
-#include <map>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -55,7 +54,8 @@ void hand_over_pay(const wg_block& b, const worker& now, int line) {
   const ticket_fields& at = b.at;
   const bool are_unpriced_pieces = kind_of(at, line) & pay_kind::piecework && at.rate.empty(line);
   wage_code code;
-  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code))
+  find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code);
+  if (code.has_rate)
     put_rate_of_code(b, code, line);
   else if (!are_unpriced_pieces)
     renew_rate(b, now, line);
@@ -71,8 +71,6 @@ void hand_over_line(wg_block& b, const worker& before, const worker& now, int li
   const std::uint32_t kind = kind_of(at, line);
   // What was typed over a salary is the rate of an hour for whoever has none, also in the lines behind it.
   const bool bore_salary = before.salary && !(has_typed_rate && now.salary);
-  if (has_typed_rate && bore_salary && kind & pay_kind::salary)
-    b.typed_rate = rate_as_shown(b.rules, at.rate.number(line));
   at.kind.put(letters(kind & ~before.exempt & ~(bore_salary ? pay_kind::salary : 0)), line);
   if (!has_typed_rate) hand_over_pay(b, now, line);
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
@@ -85,21 +83,12 @@ void hand_over_line(wg_block& b, const worker& before, const worker& now, int li
 void hand_over_lines(wg_block& b, mlDMA name) {
   const mlDMA wrong_one = std::exchange(b.paid_as, name);
   if (!wrong_one || wrong_one == name) return;
-  const amount typed_rate = std::exchange(b.typed_rate, 0);  // lines above it have his own
   const worker before(b, wrong_one), now(b, name);
-  // A rate that was typed over a salary is that of the days which were typed with it. One that was added to a
-  // filed ticket has his own.
-  std::map<std::string, amount> rates;
-  for (int line = 1, last = last_line(b); line <= last; ++line) {
-    amount& typed_with_it = rates[b.at.typed_together.text(line)];
-    b.typed_rate = typed_with_it;
+  for (int line = 1, last = last_line(b); line <= last; ++line)
     if (!b.at.rate.empty(line) || !b.at.hours.empty(line))
       hand_over_line(b, before, now, line);
     else if (!b.at.date.empty(line))
       hand_over_work(b, now, line);
-    typed_with_it = b.typed_rate;
-  }
-  b.typed_rate = typed_rate ? typed_rate : rates[""];
   recount_ticket(b, now);
   put_totals(b);
 }

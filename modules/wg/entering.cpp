@@ -274,7 +274,6 @@ int line_deleted() {
   int line = current_line();
   if (!is_in_lines(at.date)) return 0;
   for (const field what : {at.account, at.category}) hand_on(what, line);
-  forget_typed_rate(b, line);
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);

@@ -144,7 +144,6 @@ void blanked(document_block& base) {
   b.account_refused = {};
   b.name_refused = false;
   b.paid_as = b.went_on_with = 0;
-  b.typed_rate = 0;
   for (char* day : {b.first_text, b.last_text})
     if (!*day) text_copy_max(day, b.today_text, sizeof b.first_text - 1);
   b.at.first_day.put(b.first_text);

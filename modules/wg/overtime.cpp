@@ -400,7 +400,7 @@ void pay_alike(const wg_block& b, const worker& who, int line, former_rate forme
   if (is_first && at.wage_code.empty(line)) {
     others.clear();
     for (int n = line + 1; n <= at.rate.lines(); ++n)
-      if (at.wage_code.empty(n)) others.push_back(n);
+      if (at.wage_code.empty(n) || is_typed(at.rate, n)) others.push_back(n);  // not all codes have a rate
   }
   for (const int below : others) {
     const std::uint32_t kind = kind_of(at, below);

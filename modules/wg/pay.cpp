@@ -38,12 +38,12 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   const std::uint32_t kind = kind_of(at, line);
   if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
   const bool is_work = !(kind & ~(pay_kind::salary | who.exempt));
-  const bool is_by_hour = line > 1 && b.typed_rate;
-  if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
+  const amount typed = rate_typed_above(b, line);
+  if (who.salary && is_work && !typed && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
     return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
   const bool has_own_rate = kind & pay_kind::away && who.hourly;  // the one above is for hours at work
-  put_rate(b, line, b.typed_rate && !has_own_rate ? b.typed_rate : own_rate(b, who, line));
+  put_rate(b, line, typed && !has_own_rate ? typed : own_rate(b, who, line));
 }
 
 // What the line pays when nobody has typed a rate there. His salary pays no overtime, for instance, nor what
@@ -137,16 +137,15 @@ bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(k
 // ones, for instance, have his own.
 amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
   const std::uint32_t kind = kind_of(b.at, line);
-  const bool is_typed_above = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
+  const amount typed_above = rate_typed_above(b, line);
   const bool becomes_work =
       !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
-  if (is_typed_above && becomes_work && before.of_regular_hour == who.hourly) return b.typed_rate;
+  if (typed_above && becomes_work && before.of_regular_hour == who.hourly) return typed_above;
   const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away;
-  if (is_typed_above && goes_away && before.of_regular_hour == b.typed_rate && who.hourly) {
+  if (typed_above && goes_away && before.of_regular_hour == typed_above && who.hourly) {
     forget_typed(b.at.rate, line);
     return who.hourly;
   }
-  if (is_no_hour_at_work(kind)) forget_typed_rate(b, line);
   return before.of_regular_hour;
 }
 
@@ -222,15 +221,16 @@ int kind_field() {
   return 0;
 }
 
-// Of hours at work.
-static bool has_typed_rate(const wg_block& b, int line) {
+amount rate_typed_above(const wg_block& b, int line) {
   const ticket_fields& at = b.at;
-  return !(kind_of(at, line) & pay_kind::any) && at.wage_code.empty(line) && is_typed(at.rate, line);
-}
-static amount rate_typed_above(const wg_block& b, int line) {  // 0: none
-  do --line;
-  while (line > 0 && !has_typed_rate(b, line));
-  return line > 0 ? rate_as_shown(b.rules, b.at.rate.number(line)) : 0;
+  for (int n = line - 1; n > 0; --n) {
+    const bool is_work = !(kind_of(at, n) & pay_kind::any);
+    const bool is_of_code = !at.wage_code.empty(n) && !is_split_off(at, line);
+    if (is_work && !is_of_code && at.typed_together.text(n) == at.typed_together.text(line) &&
+        is_typed(at.rate, n))
+      return rate_as_shown(b.rules, at.rate.number(n));
+  }
+  return 0;
 }
 
 // Whoever empties a rate wants the usual one.
@@ -243,24 +243,13 @@ int rate_field() {
   const bool is_emptied = b.at.rate.empty(line);
   const former_rate former{.shown = text_to_int64(current_pws()->before_text),
                            .was_typed = was_typed(b.at.rate, line)};
-  if (!(typed.kind & pay_kind::any)) b.typed_rate = is_emptied ? rate_typed_above(b, line) : typed.rate;
+  if (!is_emptied) mark_typed(b.at.rate, line);
   b.came_by_itself = is_emptied && typed.has_hours && !(typed.kind & pay_kind::piecework);
   if (b.came_by_itself) renew_rate(b, who, line);
   pay_alike(b, who, line, former);
   cost_pay(b, who, line);
   put_totals(b);
   return 0;
-}
-
-// The rate that was typed in a line which goes, gets that of a wage code or is no hour at work counts no
-// longer, unless others have it: then that above does.
-void forget_typed_rate(wg_block& b, int line) {
-  const field rate = b.at.rate;
-  const auto pays = [&](int n) { return rate_as_shown(b.rules, rate.number(n)); };
-  if (!b.typed_rate || pays(line) != b.typed_rate) return;
-  for (int n = rate.lines(); n; --n)
-    if (n != line && has_typed_rate(b, n) && pays(n) == b.typed_rate) return;
-  b.typed_rate = rate_typed_above(b, line);
 }
 
 // Wage codes ------------------------------------------------------------------------------------------------
@@ -304,7 +293,6 @@ int list_wage_codes() {
 
 static void take_wage_code(wg_block& b, const worker& who, const wage_code& code, int line) {
   const ticket_fields& at = b.at;
-  if (code.has_rate) forget_typed_rate(b, line);
   put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);
@@ -335,7 +323,6 @@ int wage_code_field() {
   const std::string hours = at.hours.text(line), description = at.description.text(line),
                     before = current_pws()->before_text, typed = at.wage_code.text(line);
   drop_wage_code(b, who, before, line);
-  if (has_typed_rate(b, line)) b.typed_rate = rate_as_shown(b.rules, at.rate.number(line));
   wage_code code;
   const bool is_known = find_wage_code(b.database, who.employee.get(), typed, code);
   if (is_known)

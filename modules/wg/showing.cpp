@@ -22,7 +22,6 @@ std::string show_ticket(document_block& base) {
   b.account_refused = {};
   b.name_refused = !name;
   b.paid_as = at.employee.link();
-  b.typed_rate = 0;
   at.address.put(address_line(name.get()));
   if (!labour_entry_of(b.database, ticket)) at.entry.clear();
   const bool is_last = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::final_paycheck;

@@ -57,7 +57,6 @@ struct wg_block : document_block {
   bool came_by_itself;  // just now: the account of "+J100", or a rate in the place of one that was emptied
   mlDMA paid_as;            // whose rates the lines have: a name
   mlDMA went_on_with;       // the open ticket that picking its employee has brought
-  amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
@@ -95,6 +94,8 @@ struct worker {
 mlDMA usual_category(const worker&);  // of his work; 0: none
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
+// What was typed for an hour at work holds for the lines behind it, too, that are typed for the same filing.
+amount rate_typed_above(const wg_block&, int line);              // 0: none
 bool is_paid_as_hour(const wg_block&, const worker&, int line);  // at his own hourly rate
 amount own_rate(const wg_block&, const worker&, int line);       // of a regular hour; 0: his salary pays it
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
@@ -211,7 +212,6 @@ int find_by_field();
 bool is_paid(const wg_block&);  // the ticket, by a check
 void put_usual_rate(const wg_block&, const worker&, int line);
 void renew_rate(const wg_block&, const worker&, int line);
-void forget_typed_rate(wg_block&, int line);
 void put_rate_of_code(const wg_block&, const wage_code&, int line);
 void pay_copy_beside_salary(const wg_block&, int line);  // the copied day bears it already
 void take_salary_up(const wg_block&, const worker&, int line);

@@ -581,4 +581,24 @@ TEST_F(time_ticket, pays_an_hour_by_its_rate_again_that_was_called_a_second_sala
       "");
 }
 
+// The night shift has no rate of its own. Petra's SPRAY has one, and her 30.00 are for the days behind.
+TEST_F(time_ticket, pays_each_day_by_the_rate_of_its_employee_or_the_one_that_was_typed_above) {
+  const std::string first = " | 06012026 | 06142026\nenter 06012026 | | | | 8\n",
+                    second = "go DT:2\nenter 06022026 | | | | 8\n", days = first + second,
+                    again = "\npress Home Shift+End\nenter ";
+  ASSERT_EQ(company.play("open EMP\nenter TESS\nclick Wage codes\ngo WAGECODE:1\nenter NIGHT | Night shift\n"
+                         "press F10\nexpect CODE empty\n"),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter TESS" + days + "go CW:2\nenter NIGHT\ngo NM" + again +
+                         "WADE\nexpect RT:2 = 26.00\n"),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter TESS" + first + "go RT:1" + again + "3.00\n" + second +
+                         "go CW:2\nenter NIGHT\nexpect RT:2 = 3.00\ngo RT:1" + again +
+                         "30.00\nexpect RT:2 = 30.00\n"),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter PETRA" + days + "go CW:1\nenter SPRAY\ngo RT:2" + again +
+                         "30.00\ngo CW:1\npress Home Shift+End Delete Enter\nexpect RT:1 = 17.75\n" +
+                         "go DT:3\nenter 06032026 | | | | 8\nexpect RT:3 = 30.00\n"),
+            "");
+}
 }
