@@ -61,7 +61,6 @@ bool store_order(filing& f) {
   put_account_in(f.record.get(), bq::value::account,
                  order_of(f.notes).at.header_account.in(f.screen.get()).account());
   store_amounts(f);
-  store_flags(f, flags_of(f));
   deliver_to_new_lines(purchase_orders, order, f.old_record.get(), receipts_of);
   store_flags(f, flags_of(f));
   if (!(fixed_int(order, bq::fixed::flags) & flags::closed)) list_as_open(purchase_orders, order, true);

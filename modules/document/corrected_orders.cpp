@@ -117,87 +117,44 @@ void cap_open_quantities(const order_kind& kind, record_buffer* order, const rec
     numbered_lines(kind, order);  // new ones may have a share
 }
 
-// Lines that its invoices may know: they are gone, or for other goods.
-static bool has_lost_lines(const order_kind& kind, const record_buffer* order, const record_buffer* before) {
-  const column ids(before, kind.line_id);
-  const std::vector<line_goods> were = goods_on_lines(before, kind.order, ids.lines()),
-                                are = goods_on_lines(order, kind.order, column(order, kind.line_id).lines());
+// Those that its invoices may know, and that are gone or for other goods now. `were`: what they were for.
+static std::vector<int> lost_lines(const order_kind& kind, const record_buffer* order, const column& ids,
+                                   const std::vector<line_goods>& were) {
+  const std::vector<line_goods> are = goods_on_lines(order, kind.order, column(order, kind.line_id).lines());
+  std::vector<int> lost;
   for (int line = 1; line <= ids.lines(); ++line) {
-    if (ids[line].empty()) continue;
     const int now = line_numbered(kind, order, ids[line]);
-    if (!now || !are_the_same(were[line], are[now])) return true;
+    if (!ids[line].empty() && (!now || !are_the_same(were[line], are[now]))) lost.push_back(line);
   }
-  return false;
+  return lost;
 }
 
-// An older invoice doesn't say what the lines had.
-static bool tells_served_lines(const order_kind& kind, const record_buffer* invoice) {
-  return text_length(occ_text(invoice, kind.served_line, 1));
-}
-
-static bool brings_more_than_they_had(const order_kind& kind, const record_buffer* order,
-                                      const record_buffer* invoice) {
-  if (!tells_served_lines(kind, invoice)) return false;
-  amount rest = quantity_brought(kind, order, invoice);
-  for (const amount had : served_by(kind, invoice, column(order, kind.line_id))) rest -= had;
-  return rest;
-}
-
-// Those that stand, when its lines may have another share of them now.
-static std::vector<mlDMA> invoices_to_share_out(const order_kind& kind, const record_buffer* order,
-                                                const record_buffer* before, invoices_of_order invoices_of) {
-  if (!is_tracked(kind, order) || !day_in(before, kind.last_used)) return {};
-  const bool was_standing = !is_tracked(kind, before);  // its lines had nothing of any invoice
-  if (!was_standing && !has_lost_lines(kind, order, before)) return {};
-  std::vector<mlDMA> invoices = invoices_of(before);
-  std::erase_if(invoices, [&](mlDMA address) {
-    return has_another_order(kind, before, read_of(before->database, kind.invoices, address).get());
-  });
-  return invoices;
-}
-
-static bool serves_new_lines(const order_kind& kind, const record_buffer* order, const record_buffer* before,
-                             mlDMA invoice) {
-  return !is_tracked(kind, before) ||
-         brings_more_than_they_had(kind, order, read_of(before->database, kind.invoices, invoice).get());
-}
-
-// What has come too many on one line serves others that wait for the same goods (share_excess). When one of
-// them is lost, the others have just their own again, and share that as well as what the lost one had.
-// `invoices`: all that have brought something.
-static void part_from_lost_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
-                                 const std::vector<mlDMA>& invoices) {
-  const column ordered(before, kind.order.ordered);
-  open_lines lines(kind, order);
-  const column had_ids(before, kind.line_id), ids(order, kind.line_id);
-  const std::vector<line_goods> were = goods_on_lines(before, kind.order, had_ids.lines()),
-                                are = goods_on_lines(order, kind.order, lines.lines());
-  // By line of the order as it was; to a new one (0) nothing
-  std::vector<amount> brought(had_ids.lines() + 1);
-  for (const mlDMA invoice : invoices) {
-    const record_ptr r = read_of(before->database, kind.invoices, invoice);
-    if (!tells_served_lines(kind, r.get())) return;
-    std::ranges::transform(brought, served_by(kind, r.get(), had_ids), brought.begin(), std::plus());
+// What the invoices have brought, by line of the order as it was. A new line (0) has had nothing, and those
+// of a standing order neither.
+struct brought_before {
+  std::vector<amount> had;
+  std::vector<record_ptr> with_more;  // invoices that have brought more than the lines had that are left
+};
+static brought_before brought_by(const std::vector<mlDMA>& invoices, const order_kind& kind,
+                                 const record_buffer* order, const record_buffer* before) {
+  const column ids(before, kind.line_id);
+  brought_before all{.had = std::vector<amount>(ids.lines() + 1), .with_more = {}};
+  for (const mlDMA address : invoices) {
+    record_ptr invoice = read_of(order->database, kind.invoices, address);
+    if (has_another_order(kind, before, invoice.get())) continue;
+    if (!is_tracked(kind, before)) {
+      occ_put_text(invoice.get(), kind.served_line, 0, "0");
+      occ_put_text(invoice.get(), kind.served_quantity, 0, "");
+    }
+    const std::vector<amount> served = served_by(kind, invoice.get(), ids);
+    amount more = quantity_brought(kind, order, invoice.get());
+    for (int line = 1; line <= ids.lines(); ++line) {
+      all.had[line] += served[line];
+      if (line_numbered(kind, order, ids[line])) more -= served[line];
+    }
+    if (more) all.with_more.push_back(std::move(invoice));
   }
-  const auto leaves_goods = [&](int lost) {
-    for (int line = 1; line <= had_ids.lines(); ++line)
-      if (brought[line] > std::max<amount>(ordered.quantity(line), 0) && are_the_same(were[lost], were[line]))
-        return true;
-    return brought[lost] != 0;
-  };
-  for (int lost = 1; lost <= had_ids.lines(); ++lost) {
-    if (had_ids[lost].empty() || line_numbered(kind, order, had_ids[lost]) || !leaves_goods(lost)) continue;
-    for (int line = 1; line <= lines.lines(); ++line)
-      if (are_the_same(were[lost], are[line]))
-        lines.put_rest(line, lines.ordered.quantity(line) - brought[line_numbered(kind, before, ids[line])]);
-  }
-  share_excess(lines, are);
-  lines.put_into(kind, order);
-}
-
-static void serve_nothing(const order_kind& kind, record_buffer* invoice) {
-  occ_put_text(invoice, kind.served_line, 0, "0");
-  occ_put_text(invoice, kind.served_quantity, 0, "");
+  return all;
 }
 
 // The clerk may have typed less under "To ship" than is missing. That holds when another line is lost.
@@ -210,33 +167,64 @@ static void wait_for_no_more(const order_kind& kind, record_buffer* order, const
   lines.put_into(kind, order);
 }
 
-void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
-                          invoices_of_order invoices_of) {
-  const int db = order->database;
-  const std::vector<mlDMA> invoices = invoices_to_share_out(kind, order, before, invoices_of);
-  if (invoices.empty()) return;
-  const column waited = open_lines(kind, order).open;
-  if (is_tracked(kind, before)) part_from_lost_lines(kind, order, before, invoices);
-  for (const mlDMA address : invoices) {
-    if (!serves_new_lines(kind, order, before, address)) continue;
-    const record_ptr as_before = read_of(db, kind.invoices, address);
-    record_ptr invoice = lock_of(db, kind.invoices, address);
-    if (!invoice) break;
-    if (!is_tracked(kind, before)) serve_nothing(kind, as_before.get());  // a standing order had none of it
-    deliver_anew(kind, order, invoice.get(), as_before.get(), false);
-    rcwrtd(db, invoice);
+// What has come too many on one line serves others that wait for the same goods (share_excess). When one of
+// them is lost, the others have just their own again, and share that as well as what the lost one had. So do
+// all lines of an order that was a standing one.
+//
+// Gives the invoices that serve other lines now, as they must be stored.
+static std::vector<record_ptr> share_out_anew(const order_kind& kind, record_buffer* order,
+                                              const record_buffer* before, invoices_of_order invoices_of) {
+  if (!is_tracked(kind, order) || !day_in(before, kind.last_used)) return {};
+  const bool was_standing = !is_tracked(kind, before);
+  const column had_ids(before, kind.line_id), wanted(before, kind.order.ordered);
+  const std::vector<line_goods> were = goods_on_lines(before, kind.order, had_ids.lines());
+  const std::vector<int> lost = lost_lines(kind, order, had_ids, were);
+  if (lost.empty() && !was_standing) return {};
+
+  auto [had, invoices] = brought_by(invoices_of(before), kind, order, before);
+  open_lines lines(kind, order);
+  const column waited = lines.open, ids(order, kind.line_id);
+  const std::vector<line_goods> goods = goods_on_lines(order, kind.order, lines.lines());
+  const auto has_excess = [&](int line) { return had[line] > std::max<amount>(wanted.quantity(line), 0); };
+  for (int line = 1; line <= lines.lines(); ++line) {
+    bool has_lost = false, is_shared = false;  // a line for the same goods
+    for (int n = 1; n <= had_ids.lines(); ++n) {
+      if (!are_the_same(were[n], goods[line])) continue;
+      const bool is_lost = std::ranges::count(lost, n);
+      has_lost |= is_lost;
+      is_shared |= has_excess(n) || (is_lost && had[n]);
+    }
+    if (was_standing || (has_lost && is_shared))
+      lines.put_rest(line, lines.ordered.quantity(line) - had[line_numbered(kind, before, ids[line])]);
+  }
+  share_excess(lines, goods);
+  lines.put_into(kind, order);
+  for (const record_ptr& invoice : invoices) {
+    reopen_lines(kind, order, invoice.get());
+    bring_to_lines(kind, order, invoice.get(), invoice.get());
   }
   wait_for_no_more(kind, order, waited);
+  return std::move(invoices);
+}
+
+void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
+                          invoices_of_order invoices_of) {
+  for (const record_ptr& changed : share_out_anew(kind, order, before, invoices_of)) {
+    record_ptr invoice = lock_of(order->database, kind.invoices, head_of(changed.get())->address);
+    if (!invoice) return;
+    keep_delivery(kind, invoice.get(), changed.get());
+    rcwrtd(order->database, invoice);
+  }
 }
 
 bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoices_of_order invoices_of) {
   if (!b.doc_address || !day_in(b.working_record, kind.last_used)) return true;
   const filing f = draft_filing(b);
   cap_open_quantities(kind, f.record.get(), f.old_record.get());
-  const record_buffer *order = f.record.get(), *before = f.old_record.get();
-  return std::ranges::none_of(invoices_to_share_out(kind, order, before, invoices_of), [&](mlDMA invoice) {
-    return serves_new_lines(kind, order, before, invoice) && is_edited_elsewhere(b.database, invoice);
-  });
+  return std::ranges::none_of(share_out_anew(kind, f.record.get(), f.old_record.get(), invoices_of),
+                              [&](const record_ptr& invoice) {
+                                return is_edited_elsewhere(b.database, head_of(invoice.get())->address);
+                              });
 }
 
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,

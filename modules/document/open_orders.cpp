@@ -1,6 +1,7 @@
 // What an invoice does to its order when it is stored, and when that is undone.
 #include "open_orders.h"
 
+#include <map>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -135,18 +136,13 @@ struct delivery {
     return lines;
   }
 
-  // An item that stands there twice, by itself and in a kit, is delivered line by line, as the invoice has
-  // taken over those that were open.
-  std::vector<int> open_lines_for(int line, const column& open_before) const {
-    std::vector<int> lines = order_lines_for(line);
-    if (lines.size() < 2) return lines;
-    auto earlier = std::count_if(sent.begin() + 1, sent.begin() + line, [&](const line_goods& g) {
-      return are_the_same(g, sent[line]) && g.description == sent[line].description;
-    });
+  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. They are
+  // delivered one by one, as the invoice has taken over those that were open. `earlier`: lines above that are
+  // for the same.
+  static void put_own_first(std::vector<int>& lines, const column& open_before, int earlier) {
     const auto own =
         std::ranges::find_if(lines, [&](int n) { return open_before.quantity(n) && !earlier--; });
     if (own != lines.end()) std::rotate(lines.begin(), own, own + 1);
-    return lines;
   }
 
   int db;
@@ -167,8 +163,12 @@ class sharing {
   sharing(delivery& both, std::vector<amount> served_before)
       : got(both.order.lines() + 1), d(both), before(std::move(served_before)) {
     const column open_before = d.order.open;
+    std::map<std::vector<int>, int> delivered_by;  // how many lines of the invoice
     for (int line = 1; line <= d.last; ++line) {
-      sent.push_back({d.quantity(line), d.open_lines_for(line, open_before)});
+      std::vector<int> lines = d.order_lines_for(line);
+      const int earlier = delivered_by[lines]++;
+      d.put_own_first(lines, open_before, earlier);
+      sent.push_back({d.quantity(line), std::move(lines)});
       std::ranges::copy(d.category_lines_for(line), std::back_inserter(sent.back().lines));
     }
     share_out();
@@ -330,19 +330,28 @@ void open_again(const order_kind& kind, record_buffer* order) {
   list_as_open(kind, order, true);
 }
 
-void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                   const record_buffer* before, bool tells) {
-  const bool stays_closed = is_closed_by_hand(kind, order);
+}
+
+came_of_it bring_to_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                          const record_buffer* before) {
   const column ids = numbered_lines(kind, order);
   delivery d(kind, invoice, order);
   const std::vector<amount> served = served_by(kind, before, ids);
   d.has_got_others = served_with_others(kind, before, d.wanted, served);
   const sharing shared(d, served);
-  const bool backordered = shared.leaves_backorder(),
-             was_short = had_it_on_backorder(kind, before, d.order, shared.got);
+  const came_of_it came{shared.leaves_backorder(), had_it_on_backorder(kind, before, d.order, shared.got)};
   note_served_lines(kind, invoice, ids, shared.got);
   share_excess(d.order, d.wanted);
   d.order.put_into(kind, order);
+  return came;
+}
+
+namespace {
+
+void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                   const record_buffer* before, bool tells) {
+  const bool stays_closed = is_closed_by_hand(kind, order);
+  const auto [backordered, was_short] = bring_to_lines(kind, order, invoice, before);
   occ_put_text(order, kind.closed_by_hand, 0, stays_closed ? "Y" : "");
   if (!has_open_quantities(kind, order)) {
     put_flags(order, kind.flags, kind.backordered, false);
@@ -382,8 +391,7 @@ void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_
     column(before, field).put_into(invoice, field);
 }
 
-// What its lines would wait for without this invoice, in a record of the order that was read.
-static void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
   delivery d(kind, invoice, order);
   if (text_length(occ_text(invoice, kind.served_line, 1))) {
     const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));
@@ -424,8 +432,8 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
 }
 
 // An untracked order counts an invoice once, however often that is filed, and only while it stands.
-void deliver_anew(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                  const record_buffer* before, bool tells) {
+static void deliver_anew(const order_kind& kind, record_buffer* order, record_buffer* invoice,
+                         const record_buffer* before, bool tells) {
   const bool tracked = is_tracked(kind, order), again = stands(kind, before);
   if (again) take_back_delivery(kind, order, before, undo::refile);
   if (const amount left = deliveries_left(kind, order); left > 0 && (tracked || !again)) {

@@ -118,7 +118,7 @@ void follow_item(const order_kind&, const record_buffer* stored, field item, fie
 // For an order that was edited. `before`: its stored version, if it has one.
 void cap_open_quantities(const order_kind&, record_buffer* order, const record_buffer* before);
 // A wrong item may have been corrected on its invoice first. When it gives way on the order, too, the right
-// one has what no line had of the `invoices`: of those that stand. The order has its flags already.
+// one has what no line had of the `invoices`: of those that stand.
 using invoices_of_order = std::vector<mlDMA> (*)(const record_buffer* order);
 void deliver_to_new_lines(const order_kind&, record_buffer* order, const record_buffer* before,
                           invoices_of_order);

@@ -53,6 +53,11 @@ bool has_had_its_last(const order_kind&, const record_buffer* order);  // of so 
 
 amount quantity_brought(const order_kind&, const record_buffer* order,
                         const record_buffer* invoice);  // in all
-// As deliver_order, also when the invoice brings the same as before.
-void deliver_anew(const order_kind&, record_buffer* order, record_buffer* invoice,
-                  const record_buffer* before, bool tells);
+// What a filed invoice does to the lines alone, and how they would wait without it. `before`: its stored
+// version, whose lines go to the same ones again. The invoice keeps which lines it has served.
+struct came_of_it {
+  bool leaves_backorder, was_short_before;
+};
+came_of_it bring_to_lines(const order_kind&, record_buffer* order, record_buffer* invoice,
+                          const record_buffer* before);
+void reopen_lines(const order_kind&, record_buffer* order, const record_buffer* invoice);

@@ -88,7 +88,6 @@ bool store_sales_order(filing& f) {
   cap_open_quantities(sales_orders, order, f.old_record.get());
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);
-  store_flags(f, flags_of(f, m));
   deliver_to_new_lines(sales_orders, order, f.old_record.get(), invoices_of);
   const std::uint32_t flags = flags_of(f, m);
   store_flags(f, flags);

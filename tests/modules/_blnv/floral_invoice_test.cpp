@@ -191,6 +191,16 @@ expect GT = 68.30
       "");
 }
 
+// On the invoice each box has a number in its description.
+TEST_F(florist, waits_for_the_boxes_of_the_line_that_was_shipped_in_part) {
+  EXPECT_EQ(
+      company.play("pass backordered\nopen KO\nenter GROVE\ngo QO:1\nenter 9 | BOX-H\ngo UP:1\nenter 3\n"
+                   "go QO:2\nenter 2 | BOX-H\n" +
+                   filed + "open NV\nenter GROVE\ngo KO\nenter QX100\ngo QS:1\nenter 2\n" + filed +
+                   "enter GROVE\ngo KO\nenter QX100\nexpect GT = 21.00\n"),
+      "");
+}
+
 TEST_F(florist, goes_on_below_the_flowers_of_a_kit) {
   record_ptr meadow = lock_of(db, T_ITEM, address_of(T_ITEM, "MEADOW"));
   put_flags(meadow.get(), inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock,
