@@ -127,7 +127,7 @@ std::string handheld_dialogue::choose(terminal& t, std::string_view payload) {
   constexpr place functions[] = {place::scan_box, place::scan_pallet, place::check_label, place::menu};
   if (payload.size() != 1 || payload[0] < '1' || payload[0] > '4')
     return in_language(screens::menu_again, t.spanish);
-  t.pallet.clear();
+  t.pallet.reset();
   return show(t, functions[payload[0] - '1']);
 }
 
@@ -150,7 +150,7 @@ std::string handheld_dialogue::scanned_pallet(terminal& t, std::string_view payl
   if (!found || !has_box(*found, s->box)) return in_language(screens::not_a_document, t.spanish);
   if (found->loaded[s->box - 1]) return in_language(screens::already_done, t.spanish);
   if (!books.mark(*found, s->box, box_mark::loaded)) return in_language(screens::in_use, t.spanish);
-  if (t.pallet.empty()) t.pallet = found->reference;
+  if (!t.pallet) t.pallet = found->reference;
   other_pallet |= t.pallet != found->reference;
   return show(t, place::scan_pallet);
 }

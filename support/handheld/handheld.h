@@ -41,7 +41,7 @@ class handheld_dialogue {
     bool spanish = false;
     box_document document;  // of the last box scanned,
     int box = 0;
-    std::string pallet;
+    std::optional<std::string> pallet;  // how its first box is shipped
   };
   static constexpr int most_terminals = 17;
 

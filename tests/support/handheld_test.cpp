@@ -74,6 +74,15 @@ TEST_F(handhelds, boxes_are_scanned_packed_loaded_and_looked_for) {
   EXPECT_TRUE(books.documents["I200"].loaded[0]);
 }
 
+TEST_F(handhelds, warn_of_a_truckers_box_on_a_pallet_that_was_begun_without_one) {
+  books.documents["O100"].reference = "";
+  play('3', {{"", "Login"},
+             {"KIM", "SELECTION"},
+             {"2", "SCAN PALLET"},
+             {box_code(true, "100", 1), "SCAN PALLET"},
+             {box_code(false, "200", 1), "@V26"}});
+}
+
 TEST_F(handhelds, each_has_its_own_worker_and_language_and_half_a_message_waits_for_its_rest) {
   play('0', {{"", "Login"}, {"ANA", "OPCIONES"}});
   play('G', {{"", "Login"}, {"KIM", "SELECTION"}});
