@@ -62,6 +62,12 @@ bool are_told_ones_ticked() {
 // told. Of the nursery's own customers there may be more than the list holds.
 int ship_con_setup() {
   if (!user_has_right(area::sales, right_to::sales_orders, may::open)) return popscreen();
+  if (own_code() == marketer) {
+    show_alert(
+        alert::plain,
+        "Only nurseries confirm shipments.\nWhat they have shipped stands on your orders, under Shipping.");
+    return popscreen();
+  }
   constexpr int done = ko::flags::shipping_confirmed | ko::flags::voided | ko::flags::quoted;
   constexpr std::size_t most_lines = 500;
   std::vector<mlDMA> open, others;

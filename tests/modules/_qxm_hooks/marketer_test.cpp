@@ -266,7 +266,8 @@ TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
             "");
 }
 
-TEST_F(marketer_screens, who_may_not_open_orders_confirms_none) {
+TEST_F(marketer_screens, leave_it_to_nurseries_to_confirm_shipments) {
+  EXPECT_EQ(company.play("open SHIPCON\nmessage Only nurseries confirm\nanswer\nexpect menu"), "");
   ASSERT_EQ(company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is "
                          "filed, without any right."),
             "");
