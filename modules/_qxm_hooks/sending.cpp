@@ -9,9 +9,9 @@
 #include "alerts/texts.h"
 #include "bills.h"
 #include "bookkit/bookkit.h"
-#include "driver.h"
+#include "bought_orders.h"
+#include "faxes.h"
 #include "get/common.h"
-#include "get/taken_goods.h"
 #include "hooks.h"
 #include "key_codes.h"
 #include "modules/document/document.h"
@@ -33,235 +33,6 @@ namespace {
 // "QX100-01": "100"
 std::string order_key(const std::string& number) {
   return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
-}
-
-// The order -------------------------------------------------------------------------------------------------
-
-struct sales_order {
-  record_ptr record;
-  std::string number, ship_to_name;
-  mlDMA customer = 0;
-  std::vector<int> lines;  // that nurseries are told of
-  bool is_chain = false;   // its nurseries each see the whole order
-
-  explicit sales_order(mlDMA address) : record(get::read(T_ORDER, address)) {
-    if (!record) return;
-    number = text_in(record.get(), ko::text::number);
-    customer = occ_value(record.get(), ko::value::customer, 1);
-    lines = lines_to_buy();
-    const record_ptr ship_to = get::read(T_NAME, occ_value(record.get(), ko::value::ship_to, 1));
-    ship_to_name = text_in(ship_to.get(), name::text::name).substr(0, 59);
-    is_chain = get::holds(ship_to_name, "BRESKAN");
-  }
-  mlDMA link(int field, int line) const { return occ_value(record.get(), field, line); }
-  std::string text(int field, int line = 1) const { return text_in(record.get(), field, line); }
-  std::vector<int> lines_to_buy() const;
-};
-
-mlDMA grower_of(mlDMA address) {
-  const record_ptr item = get::read(T_ITEM, address);
-  const column roles(item.get(), inventory::text::part_numbers);
-  for (int n = 1; n <= roles.lines(); ++n)
-    if (get::same_text(roles[n], "NURSERY")) return occ_value(item.get(), inventory::value::role_names, n);
-  return 0;
-}
-
-// Of a line that names no nursery it is the item's own.
-mlDMA nursery_of(const sales_order& o, int line) {
-  const mlDMA named = o.link(ko::value::nursery, line);
-  return named ? named : grower_of(o.link(ko::value::item, line));
-}
-
-// A kit that a nursery makes is bought whole: its components, which stand below it, come with it.
-std::vector<int> sales_order::lines_to_buy() const {
-  const own_lines own(record.get());
-  const int last = std::max(occ_count(record.get(), ko::text::description), own.items.lines());
-  std::vector<int> all;
-  bool comes_whole = false;
-  for (int line = 1; line <= last; ++line) {
-    const bool is_component = own.is_component(line);
-    if (!is_component) comes_whole = nursery_of(*this, line) != 0;
-    if (!is_component || !comes_whole) all.push_back(line);
-  }
-  return all;
-}
-
-std::vector<mlDMA> nurseries_of(const sales_order& o) {
-  std::vector<mlDMA> all;
-  const auto add = [&](mlDMA who) {
-    if (who && std::ranges::find(all, who) == all.end()) all.push_back(who);
-  };
-  for (const int line : o.lines)
-    if (o.link(ko::value::item, line)) add(nursery_of(o, line));
-  for (const int line : o.lines) add(o.link(ko::value::second_nursery, line));
-  return all;
-}
-
-// Which lines a nursery gets. One that only sends on what another grows sees them without quantities.
-enum class share { none, seen, own };
-share share_of(const sales_order& o, int line, mlDMA nursery) {
-  if (!o.link(ko::value::item, line)) return share::seen;  // a text
-  if (nursery_of(o, line) == nursery) return share::own;
-  return o.is_chain || o.link(ko::value::second_nursery, line) == nursery ? share::seen : share::none;
-}
-
-// The purchase order ----------------------------------------------------------------------------------------
-
-// What is typed into both the screen and the file, line by line.
-struct order_lines {
-  std::vector<int> from;  // the sales order's line
-  std::vector<share> shares;
-};
-order_lines lines_for(const sales_order& o, mlDMA nursery) {
-  order_lines lines;
-  for (const int line : o.lines)
-    if (const share s = share_of(o, line, nursery); s != share::none) {
-      lines.from.push_back(line);
-      lines.shares.push_back(s);
-    }
-  return lines;
-}
-
-// Of the purchase order, for what the sales order named: without that, a line costs what is usual.
-constexpr char named_price[] = "#7";
-
-// What a clerk has added to the purchase order himself stands below the sales order's lines from now on, and
-// leaves room for `count`. Gives where the sales order's lines were.
-std::vector<int> part_from_added(driven_screen& bq, int count) {
-  const column times = bq.texts(bought_when);
-  int last = times.lines() ? std::max({bq.lines("IN"), bq.lines("DS"), bq.lines("AC"), times.lines()})
-                           : bq.lines("IN");
-  std::vector<int> filled, added;
-  for (int line = 1; line <= last; ++line)
-    (times.lines() && is_added(times, line) ? added : filled).push_back(line);
-  if (added.empty()) return filled;
-  std::vector<int> all = filled;
-  while (std::ssize(all) < count) all.push_back(++last);
-  all.insert(all.end(), added.begin(), added.end());
-  bq.reorder("IN", all);
-  return filled;
-}
-
-// Flowers go on costing what they did when they were ordered, also where another line was put above theirs or
-// taken away: first, each line of the purchase order moves beside its own of the sales order. `count` lines
-// were filled before. Gives where each line was.
-std::vector<int> move_lines(driven_screen& bq, const sales_order& o, const order_lines& lines, int count) {
-  const auto known = [](const column& times, int line, const std::string& item) {
-    const std::string mark = mark_of(times, line);
-    return known_line{mark.empty() ? "" : mark + ' ' + item, item};  // another item is bought anew
-  };
-  const column items = bq.texts("IN"), times = bq.texts(bought_when),
-               own_times(o.record.get(), ko::text::column_8);
-  std::vector<known_line> now, before;
-  for (const int line : lines.from)
-    now.push_back(known(own_times, line, get::number_of(T_ITEM, o.link(ko::value::item, line))));
-  for (int line = 1; line <= count; ++line) before.push_back(known(times, line, items[line]));
-  std::vector<int> was = all_places(now, before);
-  for (int& line : was) ++line;
-  bq.reorder("IN", was);
-  return was;
-}
-
-void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
-                const record_buffer* stored) {
-  const int count = static_cast<int>(lines.from.size());
-  const std::vector<int> filled = part_from_added(bq, count);
-  const int before = static_cast<int>(filled.size());
-  const std::vector<int> was = move_lines(bq, o, lines, before);
-  std::vector<std::string> prices, times;
-  amount time = 0;
-  const auto empty = [&](int line) {
-    for (const char* label :
-         {"IN", "DS", "ND", "UC", "QO", "AC"})  // what has a price is bought at least once
-      bq.put_changed(label, "", line);
-  };
-  for (int line = 1; line <= count; ++line) {
-    const int from = lines.from[line - 1];
-    const mlDMA item = o.link(ko::value::item, from);
-    const bool own = lines.shares[line - 1] == share::own;
-    const std::string number = get::number_of(T_ITEM, item),
-                      gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
-    const bool is_new = !item || bq.text("IN", line) != number,
-               lacks_price = !is_new && gross.empty() && !bq.text(named_price, line).empty();
-    const std::string bought = is_new ? "" : bq.text(bought_when, line);
-    const amount cost = is_new || !gross.empty() ? 0
-                        : lacks_price            ? cost_when_bought(stored, filled[was[line - 1] - 1])
-                                                 : cost_put_right(stored, filled[was[line - 1] - 1]);
-    if (is_new || lacks_price) empty(line);  // with what that has cost
-    if (item) {
-      bq.put_changed("QO", own ? o.text(ko::text::ordered, from) : "0", line);
-      bq.put_changed("IN", number, line);
-    }
-    bq.put_changed("DS", o.text(ko::text::description, from), line);
-    if (!gross.empty()) bq.put_changed("UC", std::to_string(price_of(gross)), line);
-    if (cost) bq.put_changed("UC", std::to_string(cost), line);
-    prices.push_back(gross);
-    const bool is_bought_now = bought.empty() && (is_new || lacks_price);
-    if (is_bought_now) time = std::max(time + 1, get::time_of_arrival());  // each line has its own
-    times.push_back(is_bought_now ? std::to_string(time) : bought.empty() ? long_ago : bought);
-  }
-  for (int line = before; line > count; --line) {
-    empty(line);
-    bq.remove_line("IN", line);
-  }
-  for (int line = 1; line <= count; ++line) {  // last: the first change reads the order anew
-    bq.put_quietly(named_price, prices[line - 1], line);
-    bq.put_quietly(bought_when, times[line - 1], line);
-  }
-}
-
-void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
-                const order_lines& lines) {
-  const record_buffer* r = o.record.get();
-  bq.put_changed("BQ", number);
-  bq.put_changed("NM", nursery.code);
-  bq.put_changed("ST", get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
-  bq.put_changed("SD", mmddyyyy(r, ko::fixed::ship_date));
-  bq.put_changed("CD", mmddyyyy(r, ko::fixed::cancel_date));
-  bq.put_changed("OB", o.text(ko::text::ordered_by));
-  bq.put_changed("SV", o.text(ko::text::ship_via));
-  bq.put_changed("OO", o.text(ko::text::customers_order));
-  fill_lines(bq, o, lines, get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number)).get());
-}
-
-// The nursery sells for what the marketer buys for.
-exchange_file order_file(driven_screen& bq, const sales_order& o, const std::string& number,
-                         const order_lines& lines, const record_buffer* answers) {
-  exchange_file file{exchange_kind::order};
-  exchange_record& to = file.record;
-  const record_buffer* r = o.record.get();
-  const auto says_no = [&](int field) { return text_in(answers, field) != "Y"; };
-  to.put(sent_order::number, 1, number);
-  to.put(sent_order::ship_date, 1, mmddyyyy(r, ko::fixed::ship_date));
-  to.put(sent_order::arrival_date, 1, mmddyyyy(r, ko::fixed::cancel_date));
-  to.put(sent_order::ship_to, 1, get::number_of(T_NAME, occ_value(r, ko::value::ship_to, 1)));
-  to.put(sent_order::ship_to_name, 1, o.ship_to_name);
-  to.put(sent_order::customers_order, 1, o.text(ko::text::customers_order));
-  to.put(sent_order::ordered_by, 1, bq.text("OB"));
-  to.put(sent_order::fo, 1, o.text(ko::text::fo));
-  to.put(sent_order::ship_via, 1, bq.text("SV"));
-  to.put(sent_order::freight_terms, 1, o.text(ko::text::column_0));
-  to.put(sent_order::label_text, 1, text_in(answers, send_popup::label_text));
-  to.put(sent_order::flags, 1,
-         std::to_string((says_no(send_popup::prints_upc_labels) ? printed_once::item_labels : 0) |
-                        (says_no(send_popup::prints_box_labels) ? printed_once::box_labels : 0)));
-  to.put_whole(sent_order::notes, occ_text(answers, send_popup::notes, 0));
-  const column times = bq.texts(bought_when);
-  for (std::size_t n = 0; n < lines.from.size(); ++n) {
-    const int from = lines.from[n], line = static_cast<int>(n) + 1;
-    const bool own = lines.shares[n] == share::own;
-    to.put(sent_order::items, line, get::number_of(T_ITEM, o.link(ko::value::item, from)));
-    to.put(sent_order::quantities, line, own ? o.text(ko::text::ordered, from) : "");
-    to.put(sent_order::descriptions, line, o.text(ko::text::description, from));
-    to.put(sent_order::marks, line, mark_of(times, line));
-    if (own || (o.is_chain && o.link(ko::value::item, from)))
-      to.put(sent_order::prices, line, price_in_cents(text_to_int64(bq.text("UC", line).c_str())));
-    for (const firm_column& c : firm_columns) {
-      const mlDMA who = c.link == ko::value::nursery ? nursery_of(o, from) : o.link(c.link, from);
-      to.put(c.sent, line, get::number_of(T_NAME, who));
-    }
-  }
-  return file;
 }
 
 // What the nursery is owed for the order as it was. Of a purchase order that a clerk has deleted since, the
@@ -320,50 +91,6 @@ void queue_updates(const sales_order& o, const partner& to, const std::string& n
     if (const std::string bytes = read_whole(get::global.picture_folder + photo, largest_photo);
         *get::global.picture_folder && !bytes.empty())
       put_into_outbox(folder, to.code, "photo-" + photo, bytes);
-}
-
-// A text file for the fax service, which reads the number in its first line.
-void fax(const char* program, const std::string& number, std::string phone, const std::string& name) {
-  constexpr std::size_t longest_local = 7, longest_fax = 4 << 20;
-  if (phone.size() > longest_local && phone[0] != '1') phone.insert(0, "1");
-  std::string folder = get::setting("FAX PATH");
-  if (folder.empty()) folder = company_folder() + "FAX";
-  while (folder.ends_with('/') || folder.ends_with('\\')) folder.pop_back();
-  disk_make_folder(folder.c_str());
-  const std::string path = folder + "/" + file_name_of(name) + ".TXT";
-  if (run_print_program(program, {{"FROM", number}, {"TO", ""}}, "F;" + path))
-    write_whole(path, "::" + phone + "\r\n" + read_whole(path, longest_fax));
-}
-
-std::vector<std::string> faxes_of(const record_buffer* who) {
-  std::vector<std::string> phones;
-  for (int n = 1; n <= occ_count(who, name::text::phone_kinds); ++n)
-    if (get::same_text(text_in(who, name::text::phone_kinds, n).substr(0, 3), "FAX"))
-      phones.push_back(text_in(who, name::text::phones, n));
-  return phones;
-}
-
-// Customers who want a copy say so in their notes. Mails are up to the clerk.
-void offer_copies(const sales_order& o) {
-  const record_ptr customer = get::read(T_NAME, o.customer);
-  const column notes(customer.get(), name::text::notes);
-  const auto wants = [&](const char* way) {
-    return std::ranges::any_of(notes.texts,
-                               [&](const std::string& line) { return get::upper(line).starts_with(way); });
-  };
-  const bool by_fax = wants("FAX ORDER");
-  if (!by_fax && !wants("EMAIL ORDER")) return;
-  if (!ask_yes_no(message::plain, (with_backslashes(text_in(customer.get(), name::text::name)) +
-                                   "\nFax and/or email this order now?")
-                                      .c_str()))
-    return;
-  const std::vector<std::string> phones = by_fax ? faxes_of(customer.get()) : std::vector<std::string>();
-  int n = 0;
-  for (const std::string& phone : phones)
-    fax("prt185", o.number, phone, o.number + "-" + std::to_string(++n));
-  if (phones.empty())
-    show_alert(alert::plain, by_fax ? "The order has not been sent: the customer has no fax number."
-                                    : "The order has not been sent: please e-mail it yourself.");
 }
 
 std::string summary_of(const sales_order& o, const partner& nursery, const order_lines& lines) {
@@ -601,7 +328,7 @@ int nursery_bq_setup() {
                                  .c_str());
     return 0;
   }
-  offer_copies(order);
+  offer_copies(number, order.customer);
   const std::vector<mlDMA> nurseries = nurseries_of(order);
   for (const mlDMA nursery : nurseries) buy_from(address, nursery);
   tell_what_nobody_sends(sales_order(address));
