@@ -265,7 +265,7 @@ const kind_of_document kinds[] = {
      .family = "marketer",
      .screen = "POS",
      .number = "NV",
-     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always}},
+     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always, 2}},
      .line = {{"QS", {"3", "12", "25"}, cell::always},
               {"IN", flowers, cell::always},
               {"DS", {"As agreed", "Blue"}}},
