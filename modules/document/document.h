@@ -294,6 +294,9 @@ bool cell_edited(document_block&);      // the same on "changed", and notes what
 void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
+// For a number that others are told before the document is filed, as a card terminal is: no other station
+// gets it any more. False: there is none.
+bool reserve_number(document_block&);
 void repaint_void_stamp(document_block&);
 void look_after_filing(document_block&);  // on "return", where documents are filed in the background
 

@@ -198,26 +198,27 @@ struct free_number {
   const char* owner = nullptr;  // of the number that was typed; null: that is free
 };
 
+// One that was only offered is another station's once its series has gone on: "" as long as it hasn't.
+static std::string offered_since(const document_block& b, const std::string& before) {
+  const std::string next = b.number_typed || b.kind->makes_number ? "" : next_number(b);
+  return next != before && stem_of(next) == stem_of(before) ? next : "";
+}
+
 // "": there is none that an index tells apart.
 static free_number next_free(const document_block& b, const std::string& typed) {
   const index_handle index = table_of(b).index[number_index];
   if (!b.common.number || !index || has_kept_number(b, typed)) return {typed};
   const int length = key_bytes(index_of(index).segments[0]);
+  const std::string next = offered_since(b, typed);
   char number[most_key_bytes + 1];
-  text_copy_max(number, typed.c_str(), length);
-  for (free_number result{typed};; result.text = number) {
-    const char* owner = owner_of_number(b, index, number);
-    if (!owner) return result;
-    const bool is_first = !result.owner;
-    if (is_first) result.owner = owner;
-    // One that was only offered: its series may have gone on since, behind those that a batch is still to
-    // use.
-    const std::string next = is_first && !b.number_typed ? next_number(b) : "";
-    if (!next.empty() && next != number && stem_of(next) == stem_of(typed))
-      text_copy_max(number, next.c_str(), length);
-    else if (!next_number_text(number, length))
-      return {"", owner};
+  text_copy_max(number, next.empty() ? typed.c_str() : next.c_str(), length);
+  free_number result{next.empty() ? typed : number, next.empty() ? nullptr : "Document"};
+  while (const char* owner = owner_of_number(b, index, number)) {
+    if (!result.owner) result.owner = owner;
+    if (!next_number_text(number, length)) return {"", owner};
+    result.text = number;
   }
+  return result;
 }
 
 std::string first_free_number(table_slot table, const std::string& first) {
@@ -247,4 +248,21 @@ std::string make_unique(const document_block& b, const std::string& typed) {
   if (!may_have_number(b, typed)) return "";
   const free_number number = next_free(b, typed);
   return number.owner && !tell_used_number(number, typed) ? "" : number.text;
+}
+
+bool reserve_number(document_block& b) {
+  const field number = prompt_field(b.common.number);
+  if (b.doc_address) return true;
+  std::string own;
+  const bool is_reserved = all_or_nothing(b.database, [&] {
+    const table_lock numbering(b.database, b.kind->table);
+    if (!numbering.held) return false;
+    own = make_unique(b, b.number_typed ? number.text() : next_number(b));
+    advance_series(b, own);
+    return !own.empty();
+  });
+  if (!is_reserved) return false;
+  number.put(own);
+  b.number_typed = true;
+  return true;
 }

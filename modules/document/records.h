@@ -62,17 +62,18 @@ bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unle
 bool remove_link(record_buffer*, int field, mlDMA);
 void add_links(std::vector<mlDMA>& to, record_handle, int field);  // each once; field 0: none
 
-// While a number is given out nobody else makes records of the table.
-struct table_lock {
-  table_lock(int database, table_slot table)
-      : db(database),
-        key(chain_key(get_global_record()->tables[table][database].number)),
-        held(rcdlok(db, key)) {}
-  ~table_lock() {
+struct key_lock {
+  key_lock(int database, std::uint64_t locked) : db(database), key(locked), held(rcdlok(db, key)) {}
+  ~key_lock() {
     if (held) rcdunlok(db, key);
   }
-  table_lock(const table_lock&) = delete;
+  key_lock(const key_lock&) = delete;
   int db;
   std::uint64_t key;
   bool held;
+};
+// While a number is given out nobody else makes records of the table.
+struct table_lock : key_lock {
+  table_lock(int database, table_slot table)
+      : key_lock(database, chain_key(get_global_record()->tables[table][database].number)) {}
 };

@@ -68,7 +68,6 @@ struct request : card_txn {
     put(market_type, pos.card_market);
     put(clerk, pos.card_clerk);
     put(register_id, pos.register_id);
-    put(invoice, sale.at.number);
     put(address, own.card_address);
     put(postal_code, own.card_postal_code);
     put(card_type, own.card_type);
@@ -109,12 +108,16 @@ struct payment {
   const charged_fields& at = sale.at;
   const till_fields& own = sale.own;
   request t{sale};
+  const std::string seen = as_paid();  // by the cashier, who has pressed a key for it
   record_ptr before, note;
   bool filed = false;
 
   explicit payment(const till_sale& s) : sale(s) { sale.state.paying_by_card = m.refile_unasked = true; }
   ~payment() { sale.state.paying_by_card = m.refile_unasked = false; }
 
+  std::string as_paid() const {
+    return at.total.text() + ' ' + own.card_reference.text() + ' ' + std::to_string(tender_rows(own));
+  }
   bool may_begin(const card_share& = {});
   bool approved_by(void (*terminal)(card_txn*));
   void drop_note();
@@ -135,6 +138,9 @@ bool payment::may_begin(const card_share& share) {
                      "A card is charged in the company's own currency.\rEmpty the field Currency first.");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
+  if (as_paid() !=
+      seen)  // a colleague had filed it anew: the card would pay, or get back, what it was before
+    return turn_down(alert::plain, "Another user has just changed this.\rLook at it again before you go on.");
   if (last_line(m) + 2 > m.kind->lines.most)
     return turn_down(alert::plain, "Invoice can't have more than 500 lines");
   const amount limit = sale.credit_limit;
@@ -149,7 +155,11 @@ bool payment::may_begin(const card_share& share) {
 }
 
 bool payment::approved_by(void (*terminal)(card_txn*)) {
-  if (!(note = note_card_payment(m.database, t))) {
+  if (reserve_number(m)) {
+    put(t.invoice, at.number);
+    note = note_card_payment(m.database, t);
+  }
+  if (!note) {
     put(t.result, "ERROR");
     return false;
   }
@@ -508,6 +518,7 @@ int credit_void(const till_sale& sale) {
   p.add_row(reserved ? 0 : -paid, pay_type::card);
   p.add_line("Void $" + with_point(paid) + " " + p.t.card());
   p.m.stay_key = true;
+  const key_lock held(p.m.database, p.m.doc_address);  // nobody else gets the sale before it is void
   if (file_checked(p.m) && void_document(p.m)) {
     p.drop_note();
     return 1;

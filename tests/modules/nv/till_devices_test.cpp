@@ -162,13 +162,9 @@ TEST(till, copies_a_sale_without_what_was_done_with_its_card) {
 
 TEST(till, leaves_no_card_charged_for_an_invoice_that_is_not_filed) {
   shop s;
-  const auto offer_last_number = [&] {  // there is none behind it, so its second use fails late
-    put_module_setting(s.open(), "nv", "nv", 0, "", std::string(20, '9').c_str());
-    s.close();
-  };
-  offer_last_number();
-  ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nexpect GT = 0.00"), "");
-  offer_last_number();
+  const int db = s.open();  // the account of cards is gone: filing fails late
+  ASSERT_TRUE(rcdel(db, rcredl(db, get::find_exact(T_GL, 1, cards))));
+  s.close();
   ASSERT_EQ(s.play(R"(open POS
 go NM
 enter SCHOOL | RAKE
@@ -178,7 +174,7 @@ answer
 go NM
 enter BAKER
 press F7
-message Document number has been used
+message no longer on file
 answer
 message has not been filed
 answer
@@ -195,8 +191,8 @@ answer Y)"),
   const std::regex line(R"(Card (\w+ \S+),.*ACCEPT)");
   for (std::sregex_iterator at(log.begin(), log.end(), line), end; at != end; ++at)
     asked += at->format("$1|");
-  EXPECT_EQ(asked, "PURCHASE 16.00|PURCHASE 21.40|VOID 21.40|");
-  EXPECT_EQ(s.posted()[cards], 1600);
+  EXPECT_EQ(asked, "PURCHASE 21.40|VOID 21.40|");
+  EXPECT_EQ(s.posted()[cards], 0);
   EXPECT_EQ(s.check(), "");
 }
 

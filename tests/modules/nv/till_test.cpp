@@ -577,8 +577,8 @@ TEST(till, names_the_charge_of_a_station_that_died_until_somebody_has_seen_to_it
   shop s;
   ASSERT_EQ(s.play("open POS\nenter FEED\npress F7\nexpect NV = 1002"), "");
   const int db = s.open();
-  const std::uint64_t filing = chain_key(dadfil(db, nv::table));
-  ASSERT_TRUE(rcdlok(db, filing));
+  const mlDMA rake = get::find_exact(T_ITEM, 1, "RAKE");  // without which the sale can't be filed
+  ASSERT_TRUE(rcdlok(db, rake));
   dying_station station(s, "sign on ANNA secret\nopen POS\nenter RAKE\npress F7\nwait 60000\n");
   for (bool approved = false; !approved; usleep(10'000)) {
     ASSERT_TRUE(station.lives());
@@ -588,7 +588,7 @@ TEST(till, names_the_charge_of_a_station_that_died_until_somebody_has_seen_to_it
   }
   EXPECT_EQ(s.check(), "") << "its station is still at work";
   station.die();
-  rcdunlok(db, filing);
+  rcdunlok(db, rake);
 
   const std::string asked = "open POS\nmessage PURCHASE $21.40, approved as TEST1\nanswer ";
   ASSERT_EQ(s.play(asked + "N\npress F9\n" + asked + "Y\nmessage supervisor password\nanswer"), "");

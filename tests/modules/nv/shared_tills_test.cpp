@@ -1,0 +1,120 @@
+// Three tills take cards at the same time, change each other's sales, and now and then one of them is
+// switched off. Whatever a terminal has charged stands on the invoice that it was told, or is named as a
+// payment that has none. With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
+#include <chrono>
+#include <regex>
+
+#include "cardpay/open_payments.h"
+#include "shop.h"
+#include "tests/fixtures/at_stations.h"
+#include "tests/fixtures/clerks/clerk.h"
+
+namespace {
+
+constexpr int tills = 3;
+const char* const people[tills] = {"ANNA", "JUNE", "DANA"};
+
+struct till_clerk : clerk {
+  using clerk::clerk;
+
+  std::string goods() {
+    std::string steps;
+    for (int n = 1 + roll(3); n; --n) steps += "enter " + one_of({"SHOVEL", "RAKE", "GLOVES", "FEED"}) + "\n";
+    return steps;
+  }
+  std::string sale() {
+    switch (roll(7)) {
+      case 0: return goods() + "press F5 F10\n";
+      case 1: return goods() + "press F5\nenter 3.00\npress F7\n";
+      case 2:  // the card is refused, or the terminal gives no answer
+        return "enter FEED\ngo UP:1\nenter " + one_of({"15.01", "15.02", "15.03"}) + "\npress F7 F5 F10\n";
+      case 3: return "press Shift+Tab\nenter -1 | RAKE\npress Shift+F6\n";
+      case 4: return "press F2\ngo IN:8\n" + goods() + "press Shift+F11\nwait 100\npress F11\n";
+      case 5: return "press F2 Shift+F8\nwait 100\npress F11\n";
+      default: return goods() + "press F7\n";
+    }
+  }
+  std::string day(int sales) {
+    std::string steps = "open POS\n";
+    while (sales--) steps += sale();
+    return steps + "wait 300\n";
+  }
+};
+
+struct shared_tills : invoice {
+  std::set<std::string> given_up;  // numbers of sales during which a till was switched off
+
+  void see_to_strays() {
+    for (const stray_payment& stray : stray_card_payments(db)) {
+      std::smatch sale;
+      ASSERT_TRUE(std::regex_search(stray.description, sale, std::regex("sale (\\w+)")));
+      given_up.insert(sale.str(1));
+      EXPECT_TRUE(dismiss_card_payment(db, stray.note));
+    }
+  }
+  void expect_charged_as_booked() const {
+    figures by_terminals = charged(), by_books = paid_by_card();
+    for (const std::string& number : given_up) by_terminals.erase(number), by_books.erase(number);
+    EXPECT_EQ(by_terminals, by_books);
+  }
+  figures charged() const {  // by invoice, as the terminals have it
+    figures sums;
+    std::ifstream in(company.folder / "quorvald/kelmar.log");
+    const std::string log{std::istreambuf_iterator<char>(in), {}};
+    const std::regex approval(R"(Card (\w+) (\S+), invoice (\w+): ACCEPT)");
+    for (std::sregex_iterator at(log.begin(), log.end(), approval), end; at != end; ++at) {
+      const std::string what = at->str(1), number = at->str(3);
+      const amount cents = std::lround(std::stod(at->str(2)) * 100);
+      add(sums, number, what == "VOID" || what == "ADJUSTMENT" ? -sums[number] : 0);
+      if (what != "VOID") add(sums, number, cents);
+    }
+    return sums;
+  }
+  figures paid_by_card() const {  // by invoice, as the books have it
+    figures sums;
+    for (const mlDMA at : all(T_INVOICE)) {
+      const record_ptr r = read_of(db, T_INVOICE, at);
+      for (int n = occ_count(r.get(), nv::text::tendered); n; --n)
+        if (text_in(r.get(), nv::text::paid_by, n) == "2")
+          add(sums, text_in(r.get(), nv::text::number), number_in(r.get(), nv::text::tendered, n));
+    }
+    return sums;
+  }
+};
+
+TEST_F(shared_tills, charge_no_card_without_an_invoice) {
+  constexpr int days = 3, sales = 10;
+  for (int n = 1; n < tills; ++n)
+    ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
+  char hash[100];
+  hash_password("boss", hash, sizeof hash - 1);
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
+  ASSERT_TRUE(rcwrtd(db, settings));
+  company.before_sign_on =
+      "pass several card payments\npass Document already voided\npass has been used\npass Abandon your "
+      "changes | Y\npass At beginning of file\npass paid by credit card\npass greater than zero\npass "
+      "supervisor password | boss\n"
+      "pass has this record locked\npass Another user has just changed\npass Can't alter voided\n"
+      "pass The card was not accepted\npass A card payment has no invoice | N\n";
+  ASSERT_EQ(company.play("open POS\nenter FEED\npress F10\nexpect GT = 0.00"), "");
+  till_clerk clerks[] = {{*this, 1, 0, tills}, {*this, 1, 1, tills}, {*this, 1, 2, tills}};
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
+    const int killed = day % 3 ? 0 : 1 + clerks[0].roll(tills);
+    std::string steps[tills];
+    for (till_clerk& c : clerks) steps[c.place] = c.day(sales);
+    const auto said = at_stations(tills, [&](int n) {
+      return company.play(steps[n - 1], people[n - 1],
+                          n == killed ? "-s KILL 0." + std::to_string(3 + clerks[0].roll(6)) : "250");
+    });
+    for (int n = 1; n <= tills; ++n) EXPECT_EQ(n == killed ? "" : said[n - 1], "") << steps[n - 1];
+    if (killed) see_to_strays();
+    expect_charged_as_booked();
+    EXPECT_EQ(company.check(), "");
+    if (HasFailure()) return;
+  }
+}
+
+}
