@@ -158,10 +158,11 @@ void take_employee(py_block& b, mlDMA name_address) {
 
 }
 
-// Somebody has looked at the check, and put his record right in another window.
+// Somebody has looked at the check, and put his record right in another window, or the System Defaults.
 bool is_paid_otherwise(py_block& b) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
-  if (!employee || !has_new_record(b, employee.get())) return false;
+  const bool has_new_defaults = !b.doc_address && b.has_new_settings;
+  if (!employee || !(has_new_defaults || has_new_record(b, employee.get()))) return false;
   const paycheck before = check_on_screen(b);
   begin_check(b);
   const paycheck now = check_on_screen(b);

@@ -55,6 +55,16 @@ bool was_paid_since(const py_block& b, std::uint16_t check_day) {
   return was_computed && look_of_other_checks(b, check_day) != b.totals_look;
 }
 
+// Whoever was told that a tax table has no rates may have entered them since. He sees the taxes before he
+// files.
+bool has_tax_rates(py_block& b) {
+  if (!*b.fault) return true;
+  const std::string told = b.fault;
+  compute_check(b);
+  if (!*b.fault) return refuse_filing("The tax rates are known now. These are the new amounts.");
+  return refuse_filing(told == b.fault ? b.fault : nullptr);  // another fault was told by now
+}
+
 // Somebody may have corrected the time ticket since the taxes were reckoned. False: they are new now, and to
 // be looked at first.
 bool fits_ticket(py_block& b, const paycheck& check) {
@@ -83,16 +93,18 @@ void tell_taxes_stay(const paycheck& check) {
 
 bool check_paycheck(document_block& base) {
   py_block& b = py_of(base);
-  if (!head_is_complete(b) || !void_allows(b)) return false;
-  if (*b.fault) return refuse_filing(b.fault);
-  const paycheck check = check_on_screen(b);
+  if (!head_is_complete(b) || !void_allows(b) || !has_tax_rates(b)) return false;
+  paycheck check = check_on_screen(b);
   if (!fits_ticket(b, check)) return false;
   if (was_paid_since(b, check.check_day)) {
     compute_check(b);
     return refuse_filing("This employee has just been paid. These are the new amounts.");
   }
   if (is_paid_otherwise(b))
-    return refuse_filing("The employee's record has been changed. These are the new amounts.");
+    return refuse_filing(
+        "The employee's record or the System Defaults have been changed.\r"
+        "These are the new amounts.");
+  check = check_on_screen(b);
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
   if (!change_confirmed(b)) return false;

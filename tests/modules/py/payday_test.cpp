@@ -360,14 +360,15 @@ expect @ = Add:
 // Whoever sees on the check that a rate or a W-4 is wrong, and puts it right on the employee's record, means
 // this check too. What was typed there stays.
 TEST_F(payday, a_check_on_the_screen_follows_a_record_that_is_put_right) {
-  EXPECT_EQ(checked(company.play(june + "open PY\nenter DANA\ngo UN:3\nenter | 150.00 | 7\nclick Taxes\n" +
-                                 retyped("BT:1", "99.00") + "open EMP\nenter DANA\nclick Pay\n" +
-                                 retyped("SALARY", "2,500.00") + retyped("FEDERAL", "S") +
-                                 "press F10\nexpect CODE empty\nclose\nexpect screen PY\npress F10\n"
-                                 "message The employee's record has been changed\nanswer\n"
-                                 "expect BT:1 = 99.00\nexpect GW = 2,650.00\nexpect FI:1 = 53.04\n"
-                                 "press F10\nexpect @ = Add:\n")),
-            "");
+  EXPECT_EQ(
+      checked(company.play(june + "open PY\nenter DANA\ngo UN:3\nenter | 150.00 | 7\nclick Taxes\n" +
+                           retyped("BT:1", "99.00") + "open EMP\nenter DANA\nclick Pay\n" +
+                           retyped("SALARY", "2,500.00") + retyped("FEDERAL", "S") +
+                           "press F10\nexpect CODE empty\nclose\nexpect screen PY\npress F10\n"
+                           "message The employee's record or the System Defaults have been changed\nanswer\n"
+                           "expect BT:1 = 99.00\nexpect GW = 2,650.00\nexpect FI:1 = 53.04\n"
+                           "press F10\nexpect @ = Add:\n")),
+      "");
 }
 
 // June has 80 hours, a cafeteria plan and a health plan, and earns vacation. Where something else was typed
