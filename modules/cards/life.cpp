@@ -236,9 +236,19 @@ static mlDMA pick_or_tell(const std::function<mlDMA()>& pick_one, const std::str
   return found;
 }
 
+// Documents name a lot by its variety, as OATS.J1, and serial numbers by their item. A new one may be typed
+// so, too. Gives its own number.
+static std::string take_item_before_dot(const master_kind& kind, std::string typed) {
+  const std::size_t dot = typed.find('.');
+  if (!is_numbered_by_item(kind.table) || dot == typed.npos) return typed;
+  occ_put_text2(0, pmtlbl(kind.table == T_LOT ? "VARIETY" : "ITEM"), 1, typed.substr(0, dot).c_str());
+  return typed.substr(typed.rfind('.') + 1);
+}
+
 // A number that isn't on file begins a new record, or is the new number of the one on the screen.
 static void take_new_number(card_block& m, const std::string& typed) {
   if (!m.address) {
+    occ_put_text2(0, m.prompts[0], 1, take_item_before_dot(*m.kind, typed).c_str());
     if (text_in(0, m.state) == filed_before) tell(m, "Add:");
     return;
   }
@@ -563,11 +573,7 @@ int open_cards(const card_screen& own) {
     if (!(m.prompts[n] = pmtlbl(kind->fields[n].label))) return popscreen();
   show_record(m, asked);
   if (const PWS* parent = asking_task(); parent && task->saved_global_handover == to_add) {
-    std::string typed = parent->edit_text;
-    if (const std::size_t dot = typed.find('.'); kind->table == T_AUX && dot != typed.npos) {  // ITEM.NUMBER
-      occ_put_text2(0, pmtlbl("ITEM"), 1, typed.substr(0, dot).c_str());
-      typed.erase(0, typed.rfind('.') + 1);
-    }
+    const std::string typed = take_item_before_dot(*kind, parent->edit_text);
     const bool is_number = typed.size() <= kind->longest_key && typed.find_first_of("*?/+.") == typed.npos;
     if (is_number) {  // its name comes next: typed here, it would take the number's place
       occ_put_text2(0, m.prompts[0], 1, typed.c_str());
