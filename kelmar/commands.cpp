@@ -31,6 +31,7 @@
 #include "station/start.h"
 #include "station/tables.h"
 #include "textops/textops.h"
+#include "wagelevy/wagelevy.h"
 
 static void say(const char* text) { std::printf("%s\n", to_utf8(text).c_str()); }
 
@@ -214,12 +215,13 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
 static std::string add_sample(const std::string& texts, const std::filesystem::path& folder, bool worked) {
   const std::string fault = fill_company(texts, worked);
   if (!fault.empty()) return fault;
+  if (!fill_tax_years(company_slot, today())) return "The payroll tax tables can't be written.";
   if (!add_files(texts + "/files", folder)) return "What lies beside it can't be copied.";
   return add_agronomy_data(texts + "/agro", folder / "agro") ? "" : "Its agronomy data can't be imported.";
 }
 
 // Each company has the usual reports: what payroll owes to the agencies is in one. `sample`: the folder of
-// the texts, beside that of the programs; null: the company is empty otherwise.
+// the texts, beside that of the programs; null: the company has accounts, and is empty otherwise.
 static std::string fill(const std::string& path, const char* sample, bool worked) {
   const std::string programs = program_folder();
   if (kelopen(path.c_str()) != company_slot || !take_family(company_slot, from_utf8(programs)))
@@ -227,7 +229,8 @@ static std::string fill(const std::string& path, const char* sample, bool worked
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
   const std::filesystem::path folder = std::filesystem::path(host_path(path.c_str())).parent_path();
-  std::string fault = sample ? add_sample(programs + "../" + sample, folder, worked) : "";
+  std::string fault = sample ? add_sample(programs + "../" + sample, folder, worked)
+                             : fill_company(programs + "../company/new");
   if (fault.empty() && !add_reports(programs + "../company/reports", folder))
     fault = "Its reports can't be copied.";
   const bool kept = kelclose(company_slot);
@@ -318,7 +321,8 @@ static constexpr struct {
   int (*run)(const char* argument, const company_kind&);
   std::span<const company_kind> kinds = {firms, 1};
 } commands[] = {
-    {"--new-company", "FOLDER", "makes an empty company there: company.dat", make_empty_company, firms},
+    {"--new-company", "FOLDER", "makes a company there that has only accounts: company.dat",
+     make_empty_company, firms},
     {"--sample-company", "FOLDER", "one with accounts, names and goods to try things on", make_sample_company,
      samples},
     {"--worked-company", "FOLDER", "the same after three months of ordinary work, as ./run makes it",

@@ -27,7 +27,6 @@
 #include "tables/tj.h"
 #include "tables/wage.h"
 #include "textops/textops.h"
-#include "wagelevy/wagelevy.h"
 
 namespace {
 
@@ -477,5 +476,5 @@ std::string fill_company(const std::string& folder, bool worked) {
   }
   all_or_nothing(db,
                  [] { return time_of_change(db) > 0; });  // what is filed from now on comes behind the stock
-  return fill_tax_years(db, today()) ? "" : "The payroll tax tables can't be written.";
+  return "";
 }

@@ -4,7 +4,10 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "modules/cards/cards.h"
+#include "record/record.h"
 #include "screen/screen.h"
+#include "slotio/slotio.h"
+#include "tables/defaults.h"
 #include "textops/textops.h"
 #include "wagelevy/wagelevy.h"
 
@@ -110,8 +113,19 @@ bool is_meant(const doubt& d) {
 }
 }
 
+// Else whoever is paid twice a month would be taxed as if he earned that every week.
+static bool tells_how_often_he_is_paid(card& now) {
+  const record_ptr company(rcone(current_database(), defaults::record));
+  const std::string usual =
+      text_in(company.get(), defaults::text::settings, defaults::settings::pay_frequency);
+  if (!usual.empty() || !cell(now, "PERIOD", 0).empty()) return true;
+  refuse_card({0, "How often is he paid? His taxes go by that.", "PERIOD"});
+  return false;
+}
+
 bool is_paid_as_meant(card& now) {
   if (std::string(now.kind->screen) != "EMP") return true;
+  if (!tells_how_often_he_is_paid(now)) return false;
   card before = read_card(current_database(), *now.kind, now.address);
   const std::vector<doubt> doubts = doubts_about(before, now);
   // What filing refuses is told first: else the user would have to answer once more after that.

@@ -128,17 +128,10 @@ bool names_cost_of_sales() {
              at("AC"), cost);
 }
 
-// Else whoever is paid twice a month would be taxed as if he earned that every week.
-bool names_pay_frequency() {
-  const int wages = line_of_default(defaults::accounts::wages);
-  return !is_changed(at("AC"), wages) || at("AC").empty(wages) || !at("PAYDAYS").empty() ||
-         refuse("How often are most employees paid? Their taxes go by that.", at("PAYDAYS"));
-}
-
 bool file_defaults() {
   std::vector<std::pair<int, composite_account>> accounts;
   if (!is_sales_tax_rate(at("TAX")) || !changed_accounts(accounts) || !names_cost_of_sales() ||
-      !names_pay_frequency() || !is_short_state(at("STATE")))
+      !is_short_state(at("STATE")))
     return false;
   const bool written = all_or_nothing(0, [&] {
     for (const auto& t : default_texts)
