@@ -270,13 +270,17 @@ static void follow(const proposed_list& list, const change& c, std::size_t page 
     }
 }
 
-// Dates and names aren't added up: the total was that of an amount which stood there by mistake.
-static void drop_total_of_former_figure(report_definition& now, const report_definition& before,
-                                        const std::vector<int>& former) {
+// A total goes with the amount that stood there by mistake: dates aren't added up, nor are pieces to money
+// when the right column has the same total.
+static void drop_former_totals(report_definition& now, const report_definition& before,
+                               const std::vector<int>& former) {
   const data_words words = words_here(state());
   for (int n = 1; n < std::ssize(former); ++n) {
-    const bool had_figure = !before.text(data, former[n]).empty() && !is_code(words, before, former[n]);
-    if (!now.text(total, n).empty() && had_figure && is_code(words, now, n)) now.put(total, n, "");
+    const std::string &name = now.text(total, n), &data_before = before.text(data, former[n]);
+    if (name.empty() || data_before.empty() || data_before == now.text(data, n)) continue;
+    const bool is_shared = std::ranges::count(now.items[total], name) > 1,
+               looks_alike = usual_mask(now, now.text(data, n)) == usual_mask(before, data_before);
+    if (is_code(words, now, n) || (is_shared && !looks_alike)) now.put(total, n, "");
   }
 }
 
@@ -286,7 +290,7 @@ static void follow_columns(const change& c) {
   const std::vector<int> former = former_lines(columns, before, now);
   for (int was = before.lines(column); was; --was)
     if (!std::ranges::count(former, was)) close_up_column(now, before, was);
-  drop_total_of_former_figure(now, before, former);
+  drop_former_totals(now, before, former);
   follow(columns, c);
   for (int n = 1; n < std::ssize(former); ++n) {
     const std::string &shape = now.text(mask, n), &former_shape = before.text(mask, former[n]);

@@ -85,7 +85,7 @@ subtotal_page unpacked_page(std::string_view text) {
 }
 
 bool is_blank_page(const subtotal_page& page) {
-  for (const int field : {break_data, target_data, item_row, item_column, item_data, item_mask})
+  for (const int field : {controls, break_data, target_data, item_row, item_column, item_data, item_mask})
     if (!page.is_empty(field)) return false;
   return true;
 }

@@ -549,7 +549,7 @@ enter NUMBER OF CR
 go BDATA:2
 enter AMOUNT OF NV | PAID
 go BDATA:3
-enter TOTAL OF CR
+enter TOTAL OF CR | PAID
 click Subtotals
 go SBREAK:1
 enter DATE OF NV
@@ -561,6 +561,14 @@ go BDATA:2
 press End Shift+Home
 enter DATE OF CR
 expect BTOTAL:2 empty
+go BDATA:4
+enter AMOUNT OF NV | PAID
+go BDATA:4
+press End Shift+Home
+enter SHIPPED OF NV
+expect BTOTAL:4 empty
+go BDATA:4
+press Ctrl+Delete
 click Select
 expect AUTOFILE = CR
 expect SORT:1 = NAME OF NAME
