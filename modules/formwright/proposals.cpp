@@ -134,8 +134,7 @@ static model model_of_item(const report_definition& d, const std::string& words)
   return {};
 }
 
-// In a column a long text goes on below. In a line of a subtotal it would be cut, even where nothing stands
-// beside it: there it has all the room up to the next item.
+// In a line of a subtotal a text has all the room up to the next item, and not only that of its column.
 static bool is_text_of_column(const std::string& shape) { return shape.starts_with("/-"); }
 
 static std::string mask_of_item(const report_definition& d, const subtotal_page& page, int n) {

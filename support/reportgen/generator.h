@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 56;
+constexpr int generator_version = 57;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -248,3 +248,12 @@ void print_either(generator&, const std::string& place, const masked_line&,
                   const std::vector<std::string>& values);
 void print_line(generator&, const std::string& place, const masked_line&,
                 const std::vector<std::string>& values);
+// Its long texts go on below.
+struct wrapped_line {
+  const masked_line& line;
+  std::vector<std::string> values;
+  std::string place, name;                      // the latter begins those of its variables
+  std::function<std::string(int item)> device;  // as linebreakxc takes it
+  std::function<void(int n)> write_section;     // of freeform code, in front of or behind a statement
+};
+void print_wrapped(generator&, const wrapped_line&);

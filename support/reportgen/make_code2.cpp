@@ -161,8 +161,50 @@ static std::string continuation_mask(const masked_line& line) {
   return mask.substr(0, mask.find_last_not_of(' ') + 1);
 }
 
-// `first_section` is the one in front of the first print statement. Beside a wide figure a text has less
-// room, and goes on below. Where its first word would be cut for that, the figure loses its commas instead.
+// Beside a wide figure a text has less room, and goes on below. Where its first word would be cut for that,
+// the figure loses its commas instead.
+void print_wrapped(generator& g, const wrapped_line& w) {
+  std::vector<std::string> values = w.values, breaks, rest;
+  const bool may_be_wide = !w.line.text_for_wide.empty();
+  if (may_be_wide) g.emit({"word lb_wide", "lb_wide = 0"});
+  for (std::size_t n = 0; n < w.line.fields.size(); ++n)
+    if (const int most = w.line.fields[n].most_digits)
+      g.emit("if len(" + values[n] + ") > " + number(most) + " lb_wide = 1");
+  for (std::size_t n = 0; n < w.line.fields.size(); ++n) {
+    const masked_line::value_place& f = w.line.fields[n];
+    if (!f.width || f.link || f.further) continue;
+    const std::string name = w.name + number(n + 1), width = number(f.width);
+    g.emit("string " + name + "_str1[" + width + "0]," + name + "_str2[" + width + "]");
+    g.emit(name + "_str1 = " + values[n]);
+    if (f.room_beside)
+      g.emit("if instr(" + name + "_str1 + \" \",\" \") > " + number(f.room_beside + 1) + " lb_wide = 0");
+    const std::string taken = f.room_beside ? " - lb_wide * " + number(f.width - f.room_beside) : "";
+    breaks.push_back("linebreakxc(" + w.device(f.item) + "," + name + "_str1," + width + taken + "," + name +
+                     "_str2," + name + "_str1)");
+    values[n] = name + "_str2";
+    rest.push_back(values[n]);
+  }
+  for (const std::string& statement : breaks) g.emit(statement);
+  w.write_section(0);
+  if (may_be_wide) {
+    g.emit("if lb_wide = 1 &");
+    print_either(g, w.place, w.line, values);
+    g.emit("lb_wide = 0");
+  } else {
+    print_line(g, w.place, w.line, values);
+  }
+  w.write_section(1);
+  g.emit("while 1 # 0");
+  for (std::size_t n = 0; n < breaks.size(); ++n)
+    g.emit((n ? "lb_test = lb_test + " : "lb_test = ") + breaks[n]);
+  g.emit("if lb_test = \"\" break");
+  w.write_section(2);
+  print_masked(g, w.place, continuation_mask(w.line), rest);
+  w.write_section(3);
+  g.emit("endwhile");
+}
+
+// `first_section` is the one in front of the first print statement.
 void generator::print_body(const masked_line& body, bool only_lines, int first_section) {
   const std::string place = page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "";
   std::vector<std::string> values;
@@ -171,48 +213,20 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     print_line(*this, place, body, values);
     return;
   }
-  const bool may_be_wide = !body.text_for_wide.empty();
-  if (may_be_wide) emit({"word lb_wide", "lb_wide = 0"});
-  for (std::size_t n = 0; n < body.fields.size(); ++n)
-    if (const int most = body.fields[n].most_digits)
-      emit("if len(" + values[n] + ") > " + number(most) + " lb_wide = 1");
-  std::vector<std::string> breaks, rest;
-  for (std::size_t n = 0; n < body.fields.size(); ++n) {
-    const masked_line::value_place& f = body.fields[n];
-    if (!f.width || f.link || f.further) continue;
-    const std::string name = "lb" + number(n + 1), width = number(f.width);
-    emit("string " + name + "_str1[" + width + "0]," + name + "_str2[" + width + "]");
-    emit(name + "_str1 = " + values[n]);
-    if (f.room_beside)
-      emit("if instr(" + name + "_str1 + \" \",\" \") > " + number(f.room_beside + 1) + " lb_wide = 0");
-    const std::string taken = f.room_beside ? " - lb_wide * " + number(f.width - f.room_beside) : "";
+  const auto device = [&](int item) -> std::string {
     const data_words words{lookup, database, file};
-    const char* const device = is_figure(words, d, f.item) ? "-device"
-                               : is_code(words, d, f.item) ? "3"
-                                                           : "device";
-    breaks.push_back(std::string("linebreakxc(") + device + "," + name + "_str1," + width + taken + "," +
-                     name + "_str2," + name + "_str1)");
-    values[n] = name + "_str2";
-    rest.push_back(values[n]);
-  }
-  for (const std::string& statement : breaks) emit(statement);
-  write_freeform_section(first_section);
-  if (may_be_wide) {
-    emit("if lb_wide = 1 &");
-    print_either(*this, place, body, values);
-    emit("lb_wide = 0");
-  } else {
-    print_line(*this, place, body, values);
-  }
-  write_freeform_section(first_section + 1);
-  emit("while 1 # 0");
-  for (std::size_t n = 0; n < breaks.size(); ++n)
-    emit((n ? "lb_test = lb_test + " : "lb_test = ") + breaks[n]);
-  emit("if lb_test = \"\" break");
-  write_freeform_section(first_section + 2);
-  print_masked(*this, place, continuation_mask(body), rest);
-  if (!only_lines) write_freeform_section(first_section + 3);
-  emit("endwhile");
+    return is_figure(words, d, item) ? "-device" : is_code(words, d, item) ? "3" : "device";
+  };
+  const auto write_section = [&](int n) {
+    const bool is_last = n == 3;
+    if (!is_last || !only_lines) write_freeform_section(first_section + n);
+  };
+  print_wrapped(*this, {.line = body,
+                        .values = values,
+                        .place = place,
+                        .name = "lb",
+                        .device = device,
+                        .write_section = write_section});
 }
 
 // Exports --------------------------------------------------------------------------------------------------

@@ -441,7 +441,14 @@ void page_section::print_rows() {
     for (const std::string& value : values) printed += value + " ";
     if (!prints || line.text.empty()) continue;
     if (row > next_row) g.emit("linefeed(" + number(row - next_row) + ")");
-    print_line(g, "", line, values);
+    if (g.wraps && line.wraps() && p != g.footer_page)
+      print_wrapped(g, {.line = line,
+                        .values = values,
+                        .name = "page" + number(p) + "_row" + number(row) + "_lb",
+                        .device = [](int) { return "3"; },  // a text, whatever it looks like
+                        .write_section = [](int) {}});
+    else
+      print_line(g, "", line, values);
     next_row = row + 1;
   }
 }

@@ -217,7 +217,7 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   EXPECT_TRUE(
       printed(d).ends_with("               1,234,567.89\n"
                            "Sales          1,235,929.96\n             Sales 1235929.96\n"
-                           "Sales          1,235,929.96\nSales of all   1,235,929.96\n"))
+                           "Sales          1,235,929.96\nSales of all   1,235,929.96\nthe shops\n"))
       << printed(d);
   report_definition wrapped;
   add_column(wrapped, 1, "\"Asters and other annuals\"", "~");
