@@ -1,6 +1,7 @@
 // A category of flowers that is sold as such: "30 ROSES, whichever there are". The item that stands for the
 // category has its name as its number. What was ordered of it is shared out over the goods of the category,
 // in proportion to what is there of each.
+#include <array>
 #include <numeric>
 #include <optional>
 
@@ -80,9 +81,18 @@ void name_same_firms(const nv_block& m, int from, int line) {
     if (f && !f.empty(from)) f.put_linked(f.text(from), f.link(from), line);
 }
 
+// Who goes back from the price puts the item or the quantity right, and comes by the price again.
+bool goes_back(const nv_block& m, int line) {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::previous ||
+         (task->goto_line == line &&
+          std::ranges::any_of(std::array{m.at.item, m.at.ordered, m.at.shipped},
+                              [&](field f) { return f.prompt == task->goto_prompt; }));
+}
+
 // The price is typed last. At the till it is known as soon as the item is, or the flowers have their own.
 bool is_complete(const nv_block& m, int line) {
-  return (m.at_till || m.at.price.is_current()) && m.at.ordered.quantity(line) > 0;
+  return (m.at_till || (m.at.price.is_current() && !goes_back(m, line))) && m.at.ordered.quantity(line) > 0;
 }
 
 // At the till: a price that is still to be typed, else the next item.

@@ -327,6 +327,13 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
   EXPECT_EQ(accounts().at("1100"), 210'00);
 }
 
+// He sees the 10 when the cursor stands on the price already.
+TEST_F(florist, shares_a_category_out_as_it_was_put_right) {
+  EXPECT_EQ(company.play("open NV\nenter POSY\ngo IN:1\nenter CARNS | 10\ngo QO:1\nenter 9 | 6.50\n"
+                         "expect GT = 58.50\nexpect IN:3 empty\n"),
+            "");
+}
+
 // Each costs what the roses do, not a red one: also once another customer has turned out to be meant.
 TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_category) {
   EXPECT_EQ(
