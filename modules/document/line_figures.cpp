@@ -35,6 +35,10 @@ static told_cost cost_by(const line_figures& f, const kept_figure& last, int lin
   return told;
 }
 
+static bool is_for_quantity(const line_figures& f, field told) {
+  return told == f.amount || told == f.discounts[0];
+}
+
 static amount figure_in(const line_figures& f, field at, int line) {
   return at.number(line) - (at == f.amount ? f.freight.number(line) : 0);
 }
@@ -50,7 +54,7 @@ static std::vector<kept_figure> figures_told(const line_figures& f, int line) {
       if (kept.empty() && is_typed(at, line))
         kept.push_back({at, figure_in(f, at, line), at == f.amount ? now : 0});
   for (kept_figure& k : kept)
-    if (k.at == f.amount && has_item && !k.quantity) k.quantity = now;
+    if (is_for_quantity(f, k.at) && has_item && !k.quantity) k.quantity = now;
   return kept;
 }
 
@@ -72,9 +76,10 @@ void forget_told(const line_figures& f, int line, std::initializer_list<field> c
 }
 
 told_cost note_typed_cost(const line_figures& f, int line) {
-  const told_cost before = last_told_cost(f, line);
+  const std::initializer_list<field> cells = {f.price,  f.amount,       f.level,
+                                              f.margin, f.discounts[0], f.discounts[1]};
+  const told_cost before = last_told_cost(f, line, cells);
   const field typed{current_pws()->curprompt};
-  const field cells[] = {f.price, f.amount, f.level, f.margin, f.discounts[0], f.discounts[1]};
   if (!was_edited() || !std::ranges::count(cells, typed)) return before;
   if (typed == f.level) keep_usual(typed, line);
   const bool is_emptied = !*current_pws()->edit_text || (typed == f.level && is_usual(typed, line)),
@@ -86,7 +91,8 @@ told_cost note_typed_cost(const line_figures& f, int line) {
   std::erase_if(
       kept, [&](const kept_figure& k) { return k.at == typed || (made_wrong_price && k.at == before.by); });
   if (!is_emptied && (typed != f.amount || typed.number(line) || f.may_be_free))
-    kept.push_back({typed, figure_in(f, typed, line), typed == f.amount ? quantity_of_amount(f, line) : 0});
+    kept.push_back(
+        {typed, figure_in(f, typed, line), is_for_quantity(f, typed) ? quantity_of_amount(f, line) : 0});
   keep_figures(f.price, kept, line);
   if (made_wrong_price)
     for (const field figure : {f.price, f.amount}) forget_typed(figure, line);

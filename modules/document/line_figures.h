@@ -20,7 +20,7 @@ struct line_figures {
   field charged;         // how many of them are shipped or received; a screen may lack it
   field level = {};      // of prices: the item's follows from it
   field margin = {};     // makes the price, as an amount does
-  field discounts[2] = {};  // in money, or a percentage
+  field discounts[2] = {};  // in money, for as many goods as an amount; or a percentage
   field freight = {};       // its share in the amount, which the goods don't cost
   bool may_be_free = false;  // an amount of 0 gives the goods away; else it tells nothing
 };

@@ -91,11 +91,10 @@ void take_his_conditions(nv_block& m, const record_buffer* customer) {
 }
 
 void fill_till_discount(nv_block& m, const record_buffer* customer) {
-  const amount before = m.own.discount.number();
   m.customers_discount = till_discount(m, customer);
   if (has_own_discount(m)) return;
   m.own.discount.put_amount(m.customers_discount);
-  follow_discount(m, before);
+  charge_lines(m);
 }
 
 // Holds -----------------------------------------------------------------------------------------------------

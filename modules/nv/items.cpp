@@ -85,10 +85,9 @@ int line_scanned_before(const nv_block& m, mlDMA item, const marks& of, int type
 }
 
 void count_more(nv_block& m, int line, amount more) {
-  const amount before = ordered_quantity(m, line), sold_before = m.at.shipped.quantity(line, quantity_one);
+  const amount before = ordered_quantity(m, line);
   for (const field column : {m.at.ordered, m.at.shipped})
     column.put_quantity(column.quantity(line, quantity_one) + more, line);
-  if (m.at_till) share_typed_amount(m, line, sold_before);
   follow_quantity(m, line, before);
   settle_line(m, line);
   m.at.item.go(last_line(m) + 1);

@@ -115,7 +115,10 @@ void copied(document_block& b) {
   m.tax_rate_override = 0;
   move_to_centres(posted_accounts(m), centres_in(m.own.centres), {});  // they follow the head's again
   if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
-  if (m.at_till) enter_tender(m);
+  if (m.at_till) {
+    tell_amounts_as_they_stand(m);
+    enter_tender(m);
+  }
   calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);
   part_from_order(sales_orders, m, m.own.order, m.at.ordered, m.at.shipped);

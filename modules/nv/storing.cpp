@@ -70,7 +70,6 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
     const field off_all = m.own.discount.in(f.screen.get());
     occ_put_text(invoice, nv::text::sale_discount, 0,
                  off_all.link() ? std::to_string(off_all.number()).c_str() : "");
-    store_typed_discounts(f, m);
     occ_put_text(invoice, nv::text::sold_at_till, 0, "Y");
   }
 }

@@ -6,12 +6,10 @@
 // till_lines.cpp, with pos_line_entry
 void settle_till_line(nv_block&, int line);            // it has been priced
 void line_changed(nv_block&, int line);                // what is to be paid follows
-// Another quantity is sold than `before`: 13 rakes for 30.00 are 5 for 11.54.
-void share_typed_amount(const nv_block&, int line, amount before);
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
-void follow_discount(nv_block&, amount before);        // another customer has brought his own
+void charge_lines(nv_block&);            // anew: the discount of the whole sale is another one
 bool renew_till_prices(nv_block&, const std::vector<int>& listed = {});  // as renew_prices
-void store_typed_discounts(const filing&, const nv_block&);
+void tell_amounts_as_they_stand(nv_block&);  // of a sale that is copied, since what was typed isn't
 void show_at_till(nv_block&);  // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
 void drop_untouched_lines(const nv_block&);

@@ -102,7 +102,6 @@ static void tell_special_price(const sale_block& m, const found_item& found, int
 }
 
 int take_item(sale_block& m, const found_item& found, int line) {
-  forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (const mlDMA former = m.at.item.link(line); former && former != found.address) {
     clear_money(m, m.at.price, line);

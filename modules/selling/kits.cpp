@@ -2,6 +2,7 @@
 // line is to its kit.
 #include "alerts/alerts.h"
 #include "credits.h"
+#include "modules/document/line_figures.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
@@ -186,10 +187,12 @@ void dissolve_kit(sale_block& m, int kit) {
     const bool had_price = role_of(m, line) == kit_role::priced;
     put_role(m, kit_role::none, line);
     m.at.component_price.put("", line);
-    if (is_open_kit(m, line))
+    if (is_open_kit(m, line)) {
       open_kit(m, get::read(T_ITEM, m.at.item.link(line)), line);
-    else if (!had_price)
+    } else if (!had_price) {
+      forget_told(line_figures_of(m), line, {m.at.price, m.at.line_amount});  // typed for the kit
       price_again(m, line);
+    }
   }
   put_role(m, kit_role::none, kit);
 }

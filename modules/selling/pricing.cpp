@@ -492,7 +492,7 @@ static amount priced_quantity(const sale_block& m, int line) {
 static bool costs_as_listed(const sale_block& m, int line) {
   const record_ptr item = priced_item(m, line);
   if (!item || has_own_price(m, line)) return false;
-  if (has_typed_amount(m, line)) return true;  // the price of the list comes back when that is emptied
+  if (how_agreed(m.at.price, line) == agreed::by_amount) return true;  // it goes with that
   const amount quantity = priced_quantity(m, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up)

@@ -100,10 +100,10 @@ struct agreed_line {
   int line;                         // its mark; 0: this note is free
   mlDMA item, since;                // and the one that stands there since; 0: nothing was agreed on
   mlDMA first;                      // that stood there: what is typed for a wrong one is meant for it, too
-  mlDMA how, code_how, off_how;     // enum agreed: the price, its code, and what comes off
+  mlDMA how, code_how;              // enum agreed: the price and its code
   char code[10];                    // of the price
   amount price, ordered, charged;   // for these quantities
-  amount total, discount, percent;  // total 0: it is the price times the quantity
+  amount total;                     // 0: it is the price times the quantity, or a till's, which `told` makes
   amount total_since;               // with another quantity
   kept_figure told[7];              // by the clerk, and in which order
   char taxable;                     // 0: as usual
@@ -274,20 +274,17 @@ bool shares_mark(const document_block&, field marks, int line);
 void follow_quantity(sale_block&, int line, amount before);
 // What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
-// A stored price code that came from another customer stays with its item. At the till, no customer's
-// discount comes off an amount that was typed, and a discount that was typed in money stays that. What was
-// ordered as "30 ROSES" costs what these do, whichever it is, also for another customer.
+// A stored price code that came from another customer stays with its item. At the till, an amount that is
+// typed above what the goods cost makes their price. What was ordered as "30 ROSES" costs what these do,
+// whichever it is, also for another customer.
 // The mark is the value of the line's field, which no record keeps; of what was typed a filed document still
 // knows it (modules/document/typed.h).
-enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount, as_category };
+enum class agreed : char { no, by_clerk, by_document, with_former_customer, by_amount, as_category };
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
 agreed how_agreed(field column, int line);
 void mark_all_agreed(sale_block&);  // the lines come from another document
 void mark_agreed_lines(sale_block&, int lines);  // the first ones do
-bool has_typed_price(const sale_block&, int line);
-// At the till. What it lacked of its price goes with another one.
-bool has_typed_amount(const sale_block&, int line);
-void forget_typed_amount(const sale_block&, int line);
+bool has_typed_price(const sale_block&, int line);  // at the till also by an amount
 void price_typed(sale_block&, int line);
 void settle_price(sale_block&, int line);  // likewise, but it follows from something else
 // Where the price was emptied. `before`: how that was agreed on.

@@ -35,6 +35,8 @@ bool shares_mark(const document_block& b, field marks, int line) {
   return false;
 }
 
+static bool is_at_till(const sale_block& m) { return m.at.line_discount; }
+
 static bool has_typed_total(const sale_block& m, int line) {
   return m.at.line_amount.number(line) != amount_by_price(m, line);
 }
@@ -116,10 +118,7 @@ void note_agreed(sale_block& m, int line) {
     note->is_sum = is_sum_of_components(m, line);
     note->ordered = ordered_quantity(m, line);
     note->charged = charged_quantity(m, line);
-    note->total = has_typed_total(m, line) || has_typed_amount(m, line) ? at.line_amount.number(line) : 0;
-    note->discount = at.line_discount.number(line);
-    note->percent = at.line_percent.number(line);
-    note->off_how = at.line_percent.link(line);
+    note->total = !is_at_till(m) && has_typed_total(m, line) ? at.line_amount.number(line) : 0;
     const std::vector<kept_figure> told = kept_figures(at.price, line);
     std::ranges::fill(note->told, kept_figure{});
     std::copy_n(told.begin(), std::min(told.size(), std::size(note->told)), note->told);
@@ -141,20 +140,11 @@ void note_agreed_quantity(sale_block& m, int line) {
   if (note ? !awaits_code(m, *note, line) : has_typed_total(m, line)) note_agreed(m, line);
 }
 
-// At the till. More goods, typed while a wrong item stood there, have more taken off.
-static void take_off_as_noted(const sale_block& m, const agreed_line& note, int line) {
-  const amount share = note.charged ? charged_quantity(m, line) : 0;
-  m.at.line_discount.put_amount(share ? rounded_product(note.discount, share, note.charged) : 0, line);
-  m.at.line_percent.put_amount(note.percent, line);
-}
-
 static void charge_typed_total(const sale_block& m, agreed_line& note, int line) {
   const sale_fields& at = m.at;
   if (note.total && note.charged == charged_quantity(m, line) && note.price == at.price.number(line) &&
-      has_code_of(m, note, line)) {
-    take_off_as_noted(m, note, line);
+      has_code_of(m, note, line))
     put_money(m, at.line_amount, note.total, line);
-  }
   note.total_since = at.line_amount.number(line);
 }
 
@@ -176,9 +166,8 @@ static bool is_priced_anew(const agreed_line& note) {
   return note.how ? note.how == static_cast<mlDMA>(agreed::as_category) : get::global.sharpening;
 }
 
-static bool is_typed_price(const agreed_line& note) {
-  const auto how = static_cast<agreed>(note.how);
-  return how == agreed::by_clerk || how == agreed::as_amount;
+static bool is_typed_price(const sale_block& m, const agreed_line& note) {
+  return note.how == static_cast<mlDMA>(agreed::by_clerk) || (is_at_till(m) && note.told[0].at);
 }
 
 // The price that the clerk has typed for a wrong item is meant for the right one. At the till a supervisor
@@ -187,10 +176,9 @@ static bool is_typed_price(const agreed_line& note) {
 static bool is_meant_for_line(const sale_block& m, const agreed_line& note, int line) {
   const mlDMA item = m.at.item.link(line);
   if (item == note.item) return true;
-  if (!is_typed_price(note)) return false;
-  const bool at_till = m.at.line_discount,
-             adds_up = role_of(m, line) == kit_role::kit && role_of(m, line + 1) != kit_role::included;
-  return item == note.first || (!at_till && !adds_up);
+  if (!is_typed_price(m, note)) return false;
+  const bool adds_up = role_of(m, line) == kit_role::kit && role_of(m, line + 1) != kit_role::included;
+  return item == note.first || (!is_at_till(m) && !adds_up);
 }
 
 static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
@@ -202,29 +190,27 @@ static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
     roll_up_from(m, line);
   } else {
     put_money(m, m.at.price, note.price, line);
-    mark_agreed(m.at.price, line, how);  // else the till takes the customer's discount off a typed amount
-    take_off_as_noted(m, note, line);
+    mark_agreed(m.at.price, line, how);
     settle_line(m, line);
   }
 }
 
-// What the clerk has typed on the line holds, also where he did so beside a wrong item. At the till a price
-// is allowed for certain goods, which the note knows.
+// What the clerk has typed on the line holds, also where he did so beside a wrong item.
 static bool has_told_cost(const sale_block& m, int line) {
   const told_cost told =
       last_told_cost(line_figures_of(m), line, {m.at.price, m.at.line_amount, m.at.price_code});
-  const bool at_till = m.at.line_discount;
-  return told.by && has_one_price(m, line) && (!at_till || told.by == m.at.price_code);
+  return told.by && has_one_price(m, line);
 }
 
-// At the till they have gone with their item. What was told since holds.
-static void tell_as_noted(const sale_block& m, const agreed_line& note, int line) {
+// At the till a price is allowed for certain goods, and has gone with them. What was told since holds.
+static void tell_as_noted(sale_block& m, const agreed_line& note, int line) {
   const std::vector<kept_figure> since = kept_figures(m.at.price, line);
   std::vector<kept_figure> told;
   for (const kept_figure& k : note.told)
     if (k.at && !std::ranges::count(since, k.at, &kept_figure::at)) told.push_back(k);
   told.insert(told.end(), since.begin(), since.end());
   keep_figures(m.at.price, told, line);
+  settle_line(m, line);
 }
 
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
@@ -232,7 +218,8 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   if (!note || (former != note->since && former != refused_item)) return false;
   const mlDMA item = m.at.item.link(line);
   note->since = item;
-  const bool is_agreed = note->how || note->taxable_how || note->cost || note->total || m.doc_address;
+  const bool is_agreed =
+      note->how || note->taxable_how || note->cost || note->total || note->told[0].at || m.doc_address;
   if (!note->item || !is_agreed || !price_column(m, line) || !is_meant_for_line(m, *note, line)) return false;
   if (former == item && is_priced_anew(*note)) return false;
   const bool stood_there = item == note->item || item == note->first;
@@ -241,8 +228,8 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
     put_money(m, m.at.cost, *note->cost, line);
     mark_cost_typed(m, true, line);
   }
+  if (is_at_till(m)) tell_as_noted(m, *note, line);
   if (has_told_cost(m, line)) return true;
-  if (m.at.line_discount) tell_as_noted(m, *note, line);
   if (!follows_list(m, *note, line)) put_noted_price(m, *note, line);
   charge_typed_total(m, *note, line);
   return true;
@@ -266,10 +253,7 @@ void forget_agreed(sale_block& m, field emptied, int line) {
   agreed_line* const note = note_of(m, line);
   const bool is_of_other_item = note && note->item != m.at.item.link(line);
   if (note) forget_told(*note, emptied);
-  if (note && (emptied == m.at.line_discount || emptied == m.at.line_percent)) {
-    note->total = note->discount = note->percent = 0;
-    return;
-  }
+  if (emptied == m.at.line_discount || emptied == m.at.line_percent) return;
   if (emptied == m.at.price_code) {
     if (is_of_other_item && note->code_how == static_cast<mlDMA>(agreed::by_clerk)) forget_price(*note);
     return;
@@ -301,16 +285,14 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
 // another price otherwise, and may not have a discount that nobody has typed.
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
-    if (!m.doc_address && !is_typed_price(note)) forget_price(note);
-    const bool is_his_discount = !note.off_how && note.how != static_cast<mlDMA>(agreed::as_amount);
-    if (note.percent && is_his_discount) note.total = note.discount = note.percent = 0;
+    if (!m.doc_address && !is_typed_price(m, note)) forget_price(note);
     if (!note.taxable_how) note.taxable = '\0';
   }
 }
 
 void forget_agreed_with_currency(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
-    if (!is_typed_price(note)) forget_price(note);
+    if (!is_typed_price(m, note)) forget_price(note);
     note.cost.reset();
   }
 }

@@ -33,7 +33,7 @@ void mark_agreed(field column, int line, agreed how) {
   column.put_link(static_cast<mlDMA>(how), line);
   if (how == agreed::by_clerk)
     mark_typed(column, line);
-  else if (how != agreed::as_amount)
+  else
     forget_typed(column, line);
 }
 
@@ -51,20 +51,9 @@ void mark_agreed_lines(sale_block& m, int lines) {
 }
 
 bool has_typed_price(const sale_block& m, int line) {
-  const agreed how = how_agreed(m.at.price, line);
-  return how == agreed::by_clerk || how == agreed::as_amount;
-}
-
-bool has_typed_amount(const sale_block& m, int line) {
-  return m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount);
-}
-
-void forget_typed_amount(const sale_block& m, int line) {
-  if (!has_typed_amount(m, line)) return;
-  const field off[] = {m.at.line_discount, m.at.line_percent};
-  for (const field f : off) f.clear(line);
-  const told_cost told = last_told_cost(line_figures_of(m), line, {off[0], off[1]});
-  told.by.put_number(told.figure, line);
+  const bool has_amount_at_till =
+      m.at.line_discount && last_told_cost(line_figures_of(m), line).by == m.at.line_amount;
+  return has_amount_at_till || how_agreed(m.at.price, line) == agreed::by_clerk;
 }
 
 // The kit costs what its components do.
@@ -211,7 +200,6 @@ void price_code_typed(sale_block& m, int line) {
     note_typed_cost(line_figures_of(m), line);
     if (level.empty(line)) forget_agreed(m, level, line);
     note_agreed_code(m, line);
-    forget_typed_amount(m, line);
   }
   const bool is_told = !level.empty(line) && !is_usual(level, line);
   if (is_another) mark_agreed(level, line, is_told ? agreed::by_clerk : agreed::no);
