@@ -250,7 +250,7 @@ static bool may_bring_more(const sheet_block& m) {
                                  " already. If it is the bill for this load,\r"
                                  "give its line the code " +
                                  (has_cost ? "7,V" : "7") +
-                                 " first: it would count twice.\r"
+                                 " on its page Costs first: it would count twice.\r"
                                  "Does this load bring more of it";
     if (!purchase.empty() && !ask_yes_no(message::caution, with_backslashes(question).c_str()))
       return refuse_filing(nullptr, m.to.item, n);

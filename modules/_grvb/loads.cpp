@@ -108,10 +108,10 @@ bool may_bring_again(const bill_block& m) {
     const bool brings_seed = m.seed.second.quantity(line) > 0 && m.own.classes.empty(line);
     const auto came = last_load_into(m, brings_seed ? m.lot().link(line) : 0);
     if (!came) continue;
-    const std::string question = m.at.item.text(line) + " has come with receiver " + came->receiver +
-                                 ".\rIf this is the bill for it, give its line the code " +
-                                 came->code_of_bill() +
-                                 " afterwards:\rthe seed counts twice until then. Take the bill up again";
+    const std::string question =
+        m.at.item.text(line) + " has come with receiver " + came->receiver +
+        ".\rIf this is the bill for it, give its line the code " + came->code_of_bill() +
+        " on the page Costs afterwards:\rthe seed counts twice until then. Take the bill up again";
     if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return false;
   }
   return true;
