@@ -68,7 +68,7 @@ bool add_lines(const std::initializer_list<const char*>& columns, std::string& l
   return true;
 }
 
-// Orders enter what stands before the semicolon, and charge for the treatment by its code.
+// Orders enter what stands before the semicolon, and show the treatment's fee by its code.
 void begin_with_codes() {
   for (int line = 1, count = lines_of(treatment_columns); line <= count; ++line) {
     const std::string code = trimmed_text(at("CODE"), line), meaning = trimmed_text(at("MEANING"), line);
