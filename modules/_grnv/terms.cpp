@@ -108,8 +108,8 @@ void put_cost_accounts(const invoice_block& m, int line) {
 
 // Terms -----------------------------------------------------------------------------------------------------
 
-static void move_cash_to_account(invoice_block& m) {
-  if (!may_owe_cash(m, m.own)) return;
+static void move_cash_to_account(invoice_block& m, bool was_cash_sale) {
+  if (!may_owe_cash(m, m.own, was_cash_sale)) return;
   m.prior_paid = std::max<amount>(m.prior_paid, 0);
   clear_money(m, m.own.cash);
   if (m.opened_at_till && m.stored_loaded) charge_all(m.agreed);
@@ -133,7 +133,7 @@ void take_terms(invoice_block& m, const std::string& code) {
   m.at.terms.put(text_upper(description));
   renew_due_day(m);
   if (!(m.terms.flags & terms_flag::paid_at_once) && (was_paid || m.at.terms.is_current()))
-    move_cash_to_account(m);
+    move_cash_to_account(m, was_paid);
   put_account_by_terms(m.own, m.terms, m.cash_account, m.card_account);
 }
 

@@ -109,8 +109,8 @@ static void mark_document(nv_block& m) {
 }
 
 // What a card has paid stays paid.
-static void move_cash_to_account(nv_block& m) {
-  if (tendered_in(m.own, 1, settled_rows(m.own)) || !may_owe_cash(m, m.own)) return;
+static void move_cash_to_account(nv_block& m, bool was_cash_sale) {
+  if (tendered_in(m.own, 1, settled_rows(m.own)) || !may_owe_cash(m, m.own, was_cash_sale)) return;
   if (m.paid_typed) {  // it includes the cash
     const amount cash = in_home_currency(m, m.own.cash.number()),
                  rest = std::max<amount>(std::abs(m.prior_payment) - cash, 0);
@@ -128,7 +128,7 @@ void take_terms(nv_block& m, const std::string& code) {
   m.at.terms.put(description);
   keep_memo_terms(m);
   mark_document(m);
-  if (!is_paid_with_sale(m.terms) && (was_paid || m.at.terms.is_current())) move_cash_to_account(m);
+  if (!is_paid_with_sale(m.terms) && (was_paid || m.at.terms.is_current())) move_cash_to_account(m, was_paid);
   put_account_by_terms(m.own, m.terms, m.cash_account, m.card_account);
 }
 

@@ -519,10 +519,11 @@ void put_account_by_terms(const till_fields& at, const terms_block& terms, const
     at.cash_account.put_account(drawer);
 }
 
-bool may_owe_cash(const document_block& m, const till_fields& at) {
-  return at.cash.number() && (!m.stored_loaded || ask_yes_no2(message::caution,
-                                                              "Invoice shows a {Cash Amount}. Zero\xFE"
-                                                              "this out and move it to {A/R}"));
+bool may_owe_cash(const document_block& m, const till_fields& at, bool was_cash_sale) {
+  const bool is_proposed = was_cash_sale && !m.stored_loaded;
+  return at.cash.number() && (is_proposed || ask_yes_no2(message::caution,
+                                                         "Invoice shows a {Cash Amount}. Zero\xFE"
+                                                         "this out and move it to {A/R}"));
 }
 
 int clear_sale(document_block& m, const till_fields& at) {

@@ -135,8 +135,8 @@ inline const composite_account& paid_account(const terms_block& terms, const com
 void show_paid_account(const till_fields&, const composite_account& drawer, const composite_account& cards);
 void put_account_by_terms(const till_fields&, const terms_block&, const composite_account& drawer,
                           const composite_account& cards);
-// It isn't paid at once any more: whether the cash of a stored sale goes to the account.
-bool may_owe_cash(const document_block&, const till_fields&);
+// By other terms: whether its cash goes to the account. He is asked about what he has typed or filed.
+bool may_owe_cash(const document_block&, const till_fields&, bool was_cash_sale);
 
 // What changes hands when a stored sale is corrected: below 0 the till gives it back. Cash that goes to the
 // account instead, or a refund, was never handed over.

@@ -394,6 +394,25 @@ TEST_F(invoice_entry, cash_typed_after_card_terms_gave_way_lies_in_the_drawer) {
             "");
 }
 
+TEST_F(invoice_entry, cash_that_was_typed_stays_when_the_terms_are_put_right) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | SHOVEL
+    go CA
+    enter 20.00
+    go TR
+    enter NET 15
+    message Zero
+    answer N
+    expect CA = 20.00
+    go TR
+    enter CASH
+    expect CA = 53.50
+    go TR
+    enter NET 15                  # that was proposed
+    expect CA empty)"),
+            "");
+}
+
 TEST_F(invoice_entry, more_cash_than_the_total_goes_on_account_only_when_that_is_meant) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 2 | SHOVEL
