@@ -360,12 +360,21 @@ void sign_off_station() {
   });
 }
 
+// When the drive breaks just then, the screen may not open: the program would end without a word.
+static void let_sign_on() {
+  std::uint32_t failed_before;
+  do {
+    failed_before = failed_looks(company_slot);
+    screen(opened::by_name | opened::waits, 1, 0, "LOGIN");
+  } while (!*global.user_name && !global.shutdown_state && failed_looks(company_slot) != failed_before);
+}
+
 void run_station() {
   while (!global.shutdown_state) {
     sign_off();
     *global.global_modules = *global.global_functions = 0;  // they might open something
     show_menu({}, nullptr);
-    screen(opened::by_name | opened::waits, 1, 0, "LOGIN");
+    let_sign_on();
     if (!*global.user_name || global.shutdown_state) break;
     guard_amounts();
     load_global_functions();
