@@ -74,8 +74,25 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
+// A bushel or an acre without its weight counts as a pound: ten bushels of oats would cost as much as ten
+// pounds.
+bool tells_weight_of_unit(card& now) {
+  constexpr struct {
+    char unit;
+    const char *label, *question;
+  } weights[] = {{'B', "BUSHEL", "How much does a bushel of it weigh, such as 60LB?"},
+                 {'A', "RATE", "How much of it is sown on an acre, such as 25LB?"}};
+  for (const auto& w : weights)
+    if (!now["UNIT"].empty() && now["UNIT"][0].starts_with(w.unit) && now[w.label].empty()) {
+      refuse_card({0, w.question, w.label});
+      return false;
+    }
+  return true;
+}
+
 // Another number may be that of a new variety, typed over a stored one by mistake.
 bool may_file(card& now) {
+  if (!current_cards().address && !tells_weight_of_unit(now)) return false;
   const std::uint32_t flags = message::about_record | message::caution |
                               (now.key() == current_cards().number ? message::expected : 0);
   const bool asks =

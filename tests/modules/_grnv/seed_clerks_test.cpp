@@ -280,6 +280,7 @@ TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
 TEST_F(seed_clerks, correct_the_customer_before_and_after_the_sale_is_filed) {
   EXPECT_EQ(
       play("pass ORGANIC\npass Prebuy\nopen INVENTORY\nenter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B\n"
+           "click Details\ngo BUSHEL\nenter 32LB\n"
            "click Prices\ngo PRICE\nenter 12 | | 50LB | D\npress F10\nexpect @ = Filed. Add:\npress F9\n"
            "open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F | 5 | OATS9\ngo UM:2\nenter U\n"
            "expect UP:2 = 12.0000\ngo NA\nenter PINE\n"

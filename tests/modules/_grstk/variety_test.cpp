@@ -76,6 +76,8 @@ TEST_F(varieties, a_day_in_the_office) {
   ASSERT_EQ(other.play(R"(open INVENTORY
 enter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B
 click Details
+go BUSHEL
+enter 32LB
 go STDCOST
 enter 7
 click Prices
@@ -258,6 +260,19 @@ answer)"),
   EXPECT_EQ(GetTrait(r.get(), {0, 0, customer}).agreement, "PLAINS");
   EXPECT_EQ(GetTrait(r.get(), {}).for_trait.charged, 0);
   EXPECT_EQ(GetTrait(r.get(), {customer}, "", "", "OWN").for_trait.charged, 0);
+}
+
+// Ten bushels of oats are 320 pounds: whoever sells them so would charge 3,840.00 for 120.00.
+TEST_F(varieties, tell_what_a_bushel_of_them_weighs) {
+  EXPECT_EQ(
+      company.play("pass Customer has Prebuy\npass Insufficient\npass exceed | Y\n"
+                   "open INVENTORY\nenter OATS | Jerry | OATS\ngo UNIT\nenter Bushels\nclick Prices\n"
+                   "enter 12.00\npress F10\nmessage How much does a bushel of it weigh\nanswer\n"
+                   "expect at BUSHEL\nenter 32LB\npress F10\nexpect CODE empty\nclose\n"
+                   "open LOT\nenter OATS.J1\nexpect VARIETY = OATS\npress F10\nexpect CODE empty\nclose\n"
+                   "open NV\nenter RUSK\ngo QO:1\nenter 320 | OATS.J1\ngo UM:1\nenter L\n"
+                   "expect AM:1 = 120.00\npress F6"),
+      "");
 }
 
 TEST_F(varieties, are_numbered_by_their_series_also_as_copies) {
