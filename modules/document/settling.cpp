@@ -284,21 +284,18 @@ static void change_worth_of(int db, mlDMA address, amount cents, amount for_good
   rcwrtd(db, item);
 }
 
+mlDMA lose_besides(mlDMA item, std::string& taken, amount cents) {
+  get::removal gone = get::removal_in(taken);
+  if (gone.empty()) return item;
+  gone.back().cents += cents;
+  taken = get::text_of(gone);
+  return gone.back().item;
+}
+
 void beside_cost::sell_at(std::string& taken, amount posted) {
   const get::removal gone = get::removal_in(taken);
   for (const get::taken_goods& goods : gone) posted -= goods.cents;
-  if (!gone.empty()) add(gone.back().item, taken, posted);
-}
-
-void beside_cost::add(mlDMA item, std::string& taken, amount cents) {
-  if (!cents) return;
-  get::removal gone = get::removal_in(taken);
-  if (!gone.empty()) {
-    gone.back().cents += cents;
-    item = gone.back().item;
-    taken = get::text_of(gone);
-  }
-  of_items[item] += cents;
+  if (posted && !gone.empty()) of_items[lose_besides(gone.back().item, taken, posted)] += posted;
 }
 
 // Goods on average take in whatever comes back. So they are told now, and again before that, that this isn't

@@ -45,13 +45,15 @@ bool sells_at_own_cost(const document_block&, mlDMA item);  // what its goods ha
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
 // Of that, what unit costs couldn't tell of the last goods there were. More is other sales' cost.
 amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity);
-// What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
+// The books lose these cents for a line's goods besides, and they come back with them. Gives the item that
+// bears them: of a kit, a component.
+mlDMA lose_besides(mlDMA item, std::string& taken, amount cents);
+// What the books lose more than goods have cost that go at a typed value.
 struct beside_cost {
   std::map<mlDMA, amount> of_items;
   // A line's goods have just gone. What is posted for them says nothing about the others, which stay worth
   // what they have cost.
   void sell_at(std::string& taken, amount posted);
-  void add(mlDMA item, std::string& taken, amount cents);  // that the books lose for it besides
   void lose(const document_block&) const;  // when all lines have moved; settle_stock posts it then
 };
 // What the stored version has posted. Before its goods are taken back.

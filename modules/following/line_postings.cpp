@@ -67,7 +67,7 @@ int line_postings::last_named() const {
 }
 
 void line_postings::change(int line, amount more, std::string taken) {
-  if (are_closed()) {
+  if (more && are_closed()) {
     keep(line, more, taken);
     more = 0;
   }
@@ -81,15 +81,12 @@ void line_postings::change(int line, amount more, std::string taken) {
   give_to_department(line, more, first);
 }
 
-// Goods that an entry has made of others stay worth what they were.
+// Goods that an entry has made of others stay worth what they were: the item's accounts bear the difference.
 void line_postings::keep(int line, amount more, std::string& taken) {
-  beside_cost less;
-  less.add(lines.item(line), taken, more);
+  kept_posting posted{lose_besides(lines.item(line), taken, more), more, {}};
   const int others = made ? 0 : to_others(line);
-  for (const auto& [item, cents] : less.of_items)
-    kept.push_back(
-        {item, cents,
-         others ? settling_accounts{account(to_stock(line)), account(others)} : settling_accounts{}});
+  if (others) posted.of_line = {account(to_stock(line)), account(others)};
+  kept.push_back(posted);
 }
 
 void line_postings::post(int posting, amount debit) {
