@@ -19,6 +19,15 @@ struct changed_place {
   bool in_list(int first, int last) const { return prompt >= first && prompt <= last; }
 };
 
+// How data looks (looks.cpp)
+constexpr const char* any_text = "~";
+std::string usual_mask(const report_definition&, const std::string& told);
+std::string usual_title(const report_definition&, const report_fields& columns, int line);
+std::string usual_side(const std::string& mask);  // figures stand at the right
+// Of a quotient or product; empty: it is neither.
+std::string reckoned_shape(const report_definition&, const std::string& text, bool of_totals);
+bool is_part_of_date(const translated&);
+
 // Where columns stand (places.cpp). Those behind a wider one give way, with what subtotals print below them.
 int end_of_item(int at, const std::string& mask);  // with the gap behind it
 int length_of(const std::string& mask);            // as printed
