@@ -63,16 +63,28 @@ void make_room(report_definition& d, int line, int end_before) {
   if (from > 0 && next && (next < end || next == end_before)) move_columns(d, next, end - next, line);
 }
 
-// The column takes its room along, unless a subtotal prints more there than its total.
+// Whether an item of a subtotal still stands alone when all from `next` on moves. A long text goes on below.
+static bool has_room(const subtotal_page& page, int n, int next, int by) {
+  constexpr int least_of_text = 8;
+  const std::string& shape = page.text(item_mask, n);
+  const int end = page.number(item_column, n) + (shape == any_text ? least_of_text : length_of(shape));
+  for (int other = 1; other <= page.lines(item_column); ++other)
+    if (page.text(item_row, other) == page.text(item_row, n) && place_of_item(page, other) >= next &&
+        page.number(item_column, other) + by <= end)
+      return false;
+  return true;
+}
+
+// The column takes its room along, unless a subtotal needs that for more than the column's total.
 void close_up_column(report_definition& d, const report_definition& before, int gone) {
-  const int from = before.number(column, gone), next = next_column(d, from, 0);
+  const int from = before.number(column, gone), next = next_column(d, from, 0), by = from - next;
   if (!from || !next) return;
   const std::string its_total = trimmed(before.text(total, gone));
   for (const subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_column); ++n) {
       const int at = place_of_item(page, n);
       const bool goes_too = !its_total.empty() && names_variable(page.text(item_data, n), its_total);
-      if (at >= from && at < next && !goes_too) return;
+      if (at >= from && at < next && !goes_too && !has_room(page, n, next, by)) return;
     }
-  move_columns(d, next, from - next, 0);
+  move_columns(d, next, by, 0);
 }
