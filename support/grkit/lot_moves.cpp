@@ -271,8 +271,9 @@ bool comes_like_lot(int db, const lot_move& m, const std::vector<lot_move>& stor
       std::ranges::any_of(now, [&](const lot_move& l) { return is_same_lot(l) && l.quantity < 0; });
   if (goes_round) return false;
   const seed_goods lot(m.lot, db);
-  if (!stock_of(lot) && std::ranges::none_of(stored, is_same_lot)) {
-    constexpr amount many = 1000000;  // an emptied lot has only its last cost
+  const bool is_worthless = stock_of(lot) >= 0 && total(worth_of_stock(lot)) <= 0;
+  if (is_worthless && std::ranges::none_of(stored, is_same_lot)) {
+    constexpr amount many = 1000000;  // a lot that is emptied, or worth nothing, has only its last cost
     return is_same_cost(many * quantity_one, std::llround(unit_cost_of(lot) * money_one * many));
   }
   amount quantity = stock_of(lot), cents = total(worth_of_stock(lot));

@@ -47,6 +47,10 @@ const mistakes known[] = {
     {false,
      {{"clean 100 K2 90 K4", "clean 100 K2 90 K3"}, {"buy 2500 K3 3.00"}, {"move 2500 K3 2500 K4"}},
      {0}},
+    // A load costs what its lot did last, also when a sale at a typed cost has left that less than nothing.
+    {true,
+     {{"load 5000 K1 3001"}, {"sell 2500 K1 4.00"}, {"load 300 K1 3001 on 12", "load 300 K1 3002 on 12"}},
+     {2}},
     // A load is the first that has cost anything there.
     {true, {{"move 100 K1 100 K4", "move 100 K1 100 K3"}, {"load 2500 K3 3001"}, {"buy 100 K1 1.00"}}, {0}},
 };
