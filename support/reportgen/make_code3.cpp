@@ -57,9 +57,14 @@ std::string generator::comparison(std::string a, const std::string& sign, std::s
   return filter_test(a, sign, b);
 }
 
+// A lot that nobody has tested neither germinates below 85 %, nor is it free of weeds. Without a value "="
+// finds it.
 std::string generator::test_of_filter(int n, const std::string& sign) const {
-  return comparison(rewrite_multi_refs(d.text(filter_translation, n)), sign,
-                    rewrite_multi_refs(d.text(filter_target_translation, n)));
+  const std::string target = rewrite_multi_refs(d.text(filter_target_translation, n)),
+                    test = comparison(rewrite_multi_refs(d.text(filter_translation, n)), sign, target);
+  const bool needs_value = !sign.empty() && !is_negated(sign) && !target.empty();
+  const std::string has_value = needs_value ? told_if({lookup, database, file}, d.text(filter_data, n)) : "";
+  return has_value.empty() ? test : "(" + rewrite_multi_refs(has_value) + " # 0 and " + test + ")";
 }
 
 // Of "a # b" and of "a lacks b"; empty for all others.

@@ -304,6 +304,17 @@ press Shift+F10
   const std::string lots = words_in_report(company);
   EXPECT_NE(lots.find("4210-F 96.00 0.00\n4210-F 96.00\n"), lots.npos) << lots;
   EXPECT_NE(lots.find("\n5518-X\n5518-X\nA20\nA20\n"), lots.npos) << "they weren't tested\n" << lots;
+  ASSERT_EQ(company.play(new_report("Clean | clean") + R"(
+enter NUMBER OF LOT
+click Select
+go FDATA:1
+enter WEED SEED OF LOT
+go FTARGET:1
+enter 0
+press Shift+F10
+)" + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Lot\n24-01\n4210-F\n4210-R\n5518-F\nW2\n") << "the others aren't";
 }
 
 // A program is made when its report is filed: those that new companies begin with must not be older ones.
