@@ -14,12 +14,23 @@ namespace {
 constexpr int tills = 3;
 const char* const people[tills] = {"ANNA", "JUNE", "DANA"};
 
+struct shop_kind {
+  const char* family;
+  table_slot invoices;
+  std::vector<std::string> goods;  // the first may have another price
+};
+const shop_kind garden_shop{"", T_INVOICE, {"FEED", "SHOVEL", "RAKE", "GLOVES"}},
+    seed_shop{"seed", T_SEED_INVOICE, {"INOC4.2026", "CRN4210.4210-F", "SOY24.24-01", "CLV12.C3"}};
+
 struct till_clerk : clerk {
-  using clerk::clerk;
+  const std::vector<std::string>& sold;
+
+  till_clerk(const invoices& at, const shop_kind& shop, std::size_t till)
+      : clerk(at, 1, till, tills), sold(shop.goods) {}
 
   std::string goods() {
     std::string steps;
-    for (int n = 1 + roll(3); n; --n) steps += "enter " + one_of({"SHOVEL", "RAKE", "GLOVES", "FEED"}) + "\n";
+    for (int n = 1 + roll(3); n; --n) steps += "enter " + one_of(sold) + "\n";
     return steps;
   }
   std::string sale() {
@@ -27,21 +38,24 @@ struct till_clerk : clerk {
       case 0: return goods() + "press F5 F10\n";
       case 1: return goods() + "press F5\nenter 3.00\npress F7\n";
       case 2:  // the card is refused, or the terminal gives no answer
-        return "enter FEED\ngo UP:1\nenter " + one_of({"15.01", "15.02", "15.03"}) + "\npress F7 F5 F10\n";
-      case 3: return "press Shift+Tab\nenter -1 | RAKE\npress Shift+F6\n";
-      case 4: return "press F2\ngo IN:8\n" + goods() + "press Shift+F11\nwait 100\npress F11\n";
-      case 5: return "press F2 Shift+F8\nwait 100\npress F11\n";
+        return "enter " + sold[0] + "\ngo UP:1\nenter " + one_of({"15.01", "15.02", "15.03"}) +
+               "\npress F7 F5 F10\n";
+      case 3: return "go QS:1\nenter -1\ngo IN:1\nenter " + sold[2] + "\npress Shift+F6\n";
+      case 4: return "press F2\ngo IN:8\n" + goods() + "press Shift+F11\n";
+      case 5: return "press F2 Shift+F8\n";
       default: return goods() + "press F7\n";
     }
   }
   std::string day(int sales) {
     std::string steps = "open POS\n";
-    while (sales--) steps += sale();
+    while (sales--) steps += sale() + "wait 100\npress F11\n";
     return steps + "wait 300\n";
   }
 };
 
-struct shared_tills : invoice {
+struct shared_tills : invoice, testing::WithParamInterface<shop_kind> {
+  shared_tills() : invoice(GetParam().family) {}
+
   std::set<std::string> given_up;  // numbers of sales during which a till was switched off
 
   void see_to_strays() {
@@ -72,8 +86,8 @@ struct shared_tills : invoice {
   }
   figures paid_by_card() const {  // by invoice, as the books have it
     figures sums;
-    for (const mlDMA at : all(T_INVOICE)) {
-      const record_ptr r = read_of(db, T_INVOICE, at);
+    for (const mlDMA at : all(GetParam().invoices)) {
+      const record_ptr r = read_of(db, GetParam().invoices, at);
       for (int n = occ_count(r.get(), nv::text::tendered); n; --n)
         if (text_in(r.get(), nv::text::paid_by, n) == "2")
           add(sums, text_in(r.get(), nv::text::number), number_in(r.get(), nv::text::tendered, n));
@@ -82,23 +96,24 @@ struct shared_tills : invoice {
   }
 };
 
-TEST_F(shared_tills, charge_no_card_without_an_invoice) {
+TEST_P(shared_tills, charge_no_card_without_an_invoice) {
   constexpr int days = 3, sales = 10;
   for (int n = 1; n < tills; ++n)
-    ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
+    ASSERT_TRUE(put_user({people[n], "", {area::administrator, area::seed}, {}, true}, "secret"));
   char hash[100];
   hash_password("boss", hash, sizeof hash - 1);
   record_ptr settings(rconel(db, defaults::record));
   occ_put_text(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
   ASSERT_TRUE(rcwrtd(db, settings));
   company.before_sign_on =
+      "pass Calculate a discount | N\npass exceed | Y\npass below cost\npass Insufficient\npass has been paid\n"
       "pass several card payments\npass Document already voided\npass has been used\npass Abandon your "
       "changes | Y\npass At beginning of file\npass paid by credit card\npass greater than zero\npass "
       "supervisor password | boss\n"
       "pass has this record locked\npass Another user has just changed\npass Can't alter voided\n"
       "pass The card was not accepted\npass A card payment has no invoice | N\n";
-  ASSERT_EQ(company.play("open POS\nenter FEED\npress F10\nexpect GT = 0.00"), "");
-  till_clerk clerks[] = {{*this, 1, 0, tills}, {*this, 1, 1, tills}, {*this, 1, 2, tills}};
+  ASSERT_EQ(company.play("open POS\nenter " + GetParam().goods[0] + "\npress F10\nexpect GT = 0.00"), "");
+  till_clerk clerks[] = {{*this, GetParam(), 0}, {*this, GetParam(), 1}, {*this, GetParam(), 2}};
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
@@ -117,4 +132,5 @@ TEST_F(shared_tills, charge_no_card_without_an_invoice) {
   }
 }
 
+INSTANTIATE_TEST_SUITE_P(of, shared_tills, testing::Values(garden_shop, seed_shop));
 }
