@@ -4,6 +4,7 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "modules/cards/cards.h"
+#include "payroll/paycheck.h"
 #include "record/record.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
@@ -12,6 +13,8 @@
 #include "wagelevy/wagelevy.h"
 
 namespace {
+
+std::string in_dollars(amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); }
 
 struct doubt {
   const char* label = "";
@@ -31,7 +34,6 @@ std::string name_of(card& now, std::size_t line) {
 // What a line has taken counts for its limit also when it is given to another deduction: below that it would
 // take nothing. The new name may only be a better one.
 doubt about_reached_limit(card& before, card& now, std::size_t line) {
-  const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
   const std::string name = cell(now, "DEDNAME", line), type = cell(now, "DEDTYPE", line);
   const amount limit = text_to_int64(cell(now, "DEDLIMIT", line).c_str()),
                taken = text_to_int64(cell(before, "DEDTAKEN", line).c_str());
@@ -106,6 +108,30 @@ bool can_be_filed(const card& before, const card& now) {
   return filed;
 }
 
+// Days that were worked before a raise are paid as they were filed. Where the former rate was a mistake, they
+// are to be put right. "": there are none.
+std::string about_open_ticket(card& before, card& now) {
+  const int db = current_database();
+  const std::vector<wage_line> lines = lines_of_ticket(db, open_ticket(db, now.address));
+  constexpr struct {
+    const char* label;
+    std::uint32_t kind;
+    amount in_rate, in_cent;  // units of the field
+  } pays[] = {{"RATE", 0, 1, price_units_in_cent}, {"SALARY", pay_kind::salary, price_units_in_cent, 1}};
+  for (const auto& pay : pays) {
+    const amount was = text_to_int64(cell(before, pay.label, 0).c_str()),
+                 is = text_to_int64(cell(now, pay.label, 0).c_str());
+    const auto has_former = [&](const wage_line& line) {
+      return (line.kind & pay_kind::any) == pay.kind && line.rate == was * pay.in_rate;
+    };
+    if (was && is && was != is && std::ranges::any_of(lines, has_former))
+      return "The employee's open time ticket still pays " + in_dollars(was / pay.in_cent) +
+             ".\rIf that was wrong, type " + in_dollars(is / pay.in_cent) +
+             " there, on the first of its days.";
+  }
+  return "";
+}
+
 bool is_meant(const doubt& d) {
   if (ask_yes_no(message::caution, (d.question + ". File anyway").c_str()) == 1) return true;
   go_to(find_label(d.label), d.line);
@@ -128,6 +154,10 @@ bool is_paid_as_meant(card& now) {
   if (!tells_how_often_he_is_paid(now)) return false;
   card before = read_card(current_database(), *now.kind, now.address);
   const std::vector<doubt> doubts = doubts_about(before, now);
+  const std::string note = about_open_ticket(before, now);
   // What filing refuses is told first: else the user would have to answer once more after that.
-  return doubts.empty() || !can_be_filed(before, now) || std::ranges::all_of(doubts, is_meant);
+  if ((doubts.empty() && note.empty()) || !can_be_filed(before, now)) return true;
+  if (!std::ranges::all_of(doubts, is_meant)) return false;
+  if (!note.empty()) show_alert(alert::plain, note.c_str());
+  return true;
 }

@@ -393,11 +393,14 @@ void pay_alike(const wg_block& b, const worker& who, int line, former_rate forme
   if (now == before || kind_of(at, line) & pay_kind::any) return;
   std::vector<int> others = overtime_of(at, line);
   const bool is_first = former.was_typed && !is_paid_above(at, line, before);
+  // His record told a wrong rate when the ticket was filed, or he has got a raise from that day on.
+  const bool has_right_one =
+      at.rate.is_current() && !b.came_by_itself && !former.was_typed && is_paid_as_hour(b, who, line);
   const auto has_followed = [&](int n) {  // a line without a rate was paid by his salary
     return before ? at.rate.number(n) == rate_for(b.rules, kind_of(at, n), rate_as_shown(b.rules, before))
                   : !is_typed(at.rate, n);
   };
-  if (is_first && at.wage_code.empty(line)) {
+  if ((is_first || has_right_one) && at.wage_code.empty(line)) {
     others.clear();
     for (int n = line + 1; n <= at.rate.lines(); ++n)
       if (at.wage_code.empty(n) || is_typed(at.rate, n)) others.push_back(n);  // not all codes have a rate
