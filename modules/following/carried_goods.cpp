@@ -26,12 +26,17 @@ bool goes_both_ways(const record_buffer* entry, int line) {
 
 bool only_carries(const record_buffer* entry, mlDMA item) {
   amount more = 0;
+  bool is_typed = false, is_typed_for_all_that_goes = true;
   for (int n = occ_count_values(entry, jn::value::item); n; --n) {
     if (occ_value(entry, jn::value::item, n) != item) continue;
-    if (tells_typed_worth(entry, n)) return false;
-    more += number_in(entry, jn::text::quantity, n);
+    const amount quantity = number_in(entry, jn::text::quantity, n);
+    more += quantity;
+    if (tells_typed_worth(entry, n))
+      is_typed = true;
+    else if (quantity < 0)
+      is_typed_for_all_that_goes = false;
   }
-  return !more;
+  return is_typed_for_all_that_goes || (!is_typed && !more);
 }
 
 std::string place_of_carried(const std::string& place, const record_buffer* entry, int line,

@@ -6,8 +6,8 @@
 
 // Somebody has typed what the goods of the line are worth.
 bool tells_typed_worth(const record_buffer* entry, int line);
-// A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
-// what that is worth.
+// The entry puts the item elsewhere, and stays balanced whatever that has cost: as much comes in as goes out,
+// or somebody has typed what goes out is worth.
 bool only_carries(const record_buffer* entry, mlDMA item);
 // Other lines of the entry move the line's item the other way: what comes in moves behind what goes out.
 bool goes_both_ways(const record_buffer* entry, int line);

@@ -14,8 +14,9 @@ namespace {
 
 // "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "sell 4 RAKE @30.00" for that price, "return 4 RAKE"
 // of the last sale, if any, "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or
-// without a cost, "carry 4 RAKE" to the yard, "fetch 4 RAKE" from there. Sales and bills may have more lines:
-// "sell 4 RAKE, 2 GLOVES". "value AVERAGE": the company costs its goods so from then on.
+// without a cost, "carry 4 RAKE" to the yard, "fetch 4 RAKE" from there, each also at a typed cost. Sales and
+// bills may have more lines: "sell 4 RAKE, 2 GLOVES". "value AVERAGE": the company costs its goods so from
+// then on.
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -276,6 +277,9 @@ const mistakes known[] = {
       {"carry 90 RAKE", "carry 1 RAKE"},
       {"sell 20 SHOVEL, 1 RAKE", "sell 20 GLOVES, 1 RAKE"}},
      "V0 O4 U0 F4 5"},
+    // What was typed for goods that only go elsewhere stays, whatever they have cost.
+    {oldest_first, {{"carry 90 RAKE 20.00", "carry 3 RAKE 20.00"}, {"fetch 7 RAKE 20.00"}}, "0"},
+    {average, {{"buy 1 GLOVES 26.00", "buy 1 STARTER 26.00"}, {"fetch 3 RAKE 9.00"}}, "0"},
     // A closed year's sales and changes of stock keep what they have posted, and this year bears the rest.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 20 GLOVES 26.00"}, {"sell 110 RAKE"}}, "Y0 0"},
     {oldest_first, {{"sell 20 RAKE", "sell 10 RAKE"}, {"buy 20 RAKE 26.00"}, {"sell 100 RAKE"}}, "Y0 0"},
@@ -327,8 +331,10 @@ std::string steps_of(const std::string& document, const std::string& number = ""
     const std::string goods = document.substr(d.verb.size() + 1), count = goods.substr(0, goods.find(' ')),
                       places[] = {" | RAKE", " | RAKE.YARD"};
     const bool is_back = d.verb == "fetch";
+    const std::size_t cost = goods.find("RAKE ");
     return steps + "go QO:1\nenter " + count + places[is_back] + "\ngo QU:2\nenter " + count +
-           places[!is_back] + '\n';
+           places[!is_back] + '\n' +
+           (cost == std::string::npos ? "" : "go UP:1\nenter " + goods.substr(cost + 5) + '\n');
   }
   static const std::regex parts(R"( ?(-?\d+) (\w+) ?(.*))");
   std::istringstream lines(document.substr(d.verb.size()));
@@ -451,6 +457,7 @@ document of_one_line(choices& c, bool is_mistyped) {
                     item = is_carried(deed) ? "RAKE" : c.one_of({"RAKE", "RAKE", "GLOVES", "STARTER"}),
                     quantity = c.one_of({"1 ", "3 ", "7 ", "20 ", "60 ", "130 "});
   std::string price;
+  if (is_carried(deed) && c.one_in(3)) price = c.one_of({" 9.00", " 20.00"});
   if (deed == "buy ") price = c.one_of({" 9.00", " 11.37", " 26.00"});
   if (deed == "find ") price = c.one_of({"", " 10.00", " 26.00"});
   if (deed == "sell " && c.one_in(6)) price = c.one_of({" 5.00", " 14.00"});
