@@ -201,7 +201,8 @@ struct free_number {
 // One that was only offered is another station's once its series has gone on: "" as long as it hasn't.
 static std::string offered_since(const document_block& b, const std::string& before) {
   const std::string next = b.number_typed || b.kind->makes_number ? "" : next_number(b);
-  return next != before && stem_of(next) == stem_of(before) ? next : "";
+  const bool is_ahead = num_docno_to_long(next.c_str()) > num_docno_to_long(before.c_str());
+  return is_ahead && stem_of(next) == stem_of(before) ? next : "";
 }
 
 // "": there is none that an index tells apart.
