@@ -373,6 +373,20 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
     take_customers_terms(m, customer, kept_terms);
 }
 
+// The office has no discounts: there the right customer's prices take the place of what the till has charged.
+static void tell_lost_discounts(const nv_block& m) {
+  const column typed(m.working_record, nv::text::lines_typed);
+  const bool had_any = std::ranges::any_of(typed.texts, [](const std::string& marks) {
+    return std::ranges::any_of(std::array{"!DP", "!UD", "!DI", "!AM"},
+                               [&](const char* told) { return tells_typed(marks, told); });
+  });
+  if (had_any && text_in(m.working_record, nv::text::sold_at_till) == "Y")
+    show_alert(alert::plain, ("These are the prices of " + m.at.customer.text() +
+                              ", without what\rwas taken off at the till. To keep that,\r"
+                              "put the customer right there.")
+                                 .c_str());
+}
+
 bool enter_customer(nv_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
@@ -409,6 +423,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (is_paid) listed.clear();  // what was paid at once has cost that
   const bool has_new_prices =
       is_another && (m.at_till ? renew_till_prices(m, listed) : renew_prices(m, listed));
+  if (has_new_prices && !m.at_till) tell_lost_discounts(m);
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);

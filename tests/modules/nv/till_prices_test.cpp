@@ -487,6 +487,17 @@ expect AM:2 = 13.50)"),
             "");
 }
 
+TEST(till, keeps_a_discount_for_the_right_customer_and_the_office_tells_that_it_does_not) {
+  const std::string right = "go NM\nenter MILLER\n";
+  EXPECT_EQ(shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
+                        "go DP:1\nenter 25\npress F12 F10\nexpect NM empty\npress F2\n" +
+                        right +
+                        "expect AM:1 = 13.87\npress F11\nmessage Abandon\nanswer Y\nopen NV\n"
+                        "go NV\nenter 1001\n" +
+                        right + "message without what\nanswer\nexpect AM:1 = 18.50\n"),
+            "");
+}
+
 // Oaks has 10 percent off. One of two rakes was put right at the till.
 TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
   const std::string sale = "press F10\nexpect NM empty\ngo NV\nenter 1001\n";
