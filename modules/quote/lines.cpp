@@ -113,16 +113,14 @@ int quantity_field() {
     count_as_one(m, line);
   }
   if (m.at.margin.is_current()) return 0;
-  const amount cost = unit_cost(m, line), price = m.at.price.number(line);
-  const bool has_new_cost = m.at.cost.is_current() && was_edited();
-  if (has_new_cost && price) forget_told(line_figures_of(m), line, {m.at.margin});
+  const amount price = m.at.price.number(line);
+  if (m.at.cost.is_current() && was_edited() && price) forget_told(line_figures_of(m), line, {m.at.margin});
   const told_cost told = last_told_cost(line_figures_of(m), line);
-  if (m.at.price.is_current() && told.by == m.at.margin && price && !cost)  // it has waited for the price
-    cost_by_price(m, price, whole - told.figure, line);
+  if (m.at.price.is_current() && told.by == m.at.margin && price && !unit_cost(m, line))
+    cost_by_price(m, price, whole - told.figure, line);  // it has waited for the price
+  const bool is_typed = was_edited() && current_pws()->reqevent != field_event::delete_line;
   follow_column(m);
-  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
-  if (!is_deleted && (has_new_cost || unit_cost(m, line) != cost || m.at.price.number(line) != price))
-    keep_typed_margin(m, line);
+  if (is_typed) keep_typed_margin(m, line);
   return 0;
 }
 

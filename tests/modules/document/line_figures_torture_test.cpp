@@ -217,10 +217,9 @@ steps that_hold(const steps& typed, const screen_of_lines& at) {
       quantity = s.text;
       if (quantity.empty() && !item.empty()) quantity = "1";
     } else {
-      if (s.cell == 'M' && item.empty()) continue;                 // there is no cost yet
       const char last = all.empty() ? ' ' : all.back().what.cell;  // it may have made the price
       const bool is_wrong_price =
-          s.cell == 'P' && s.text.empty() && !item.empty() && (last == 'A' || last == 'M');
+          s.cell == 'P' && s.text.empty() && (last == 'M' || (last == 'A' && !item.empty()));
       std::erase_if(all, [&](const told& t) {
         return t.what.cell == s.cell || (is_wrong_price && t.what.cell == last);
       });
