@@ -1,7 +1,6 @@
 // What an invoice does to its order when it is stored, and when that is undone.
 #include "open_orders.h"
 
-#include <map>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -136,15 +135,6 @@ struct delivery {
     return lines;
   }
 
-  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. They are
-  // delivered one by one, as the invoice has taken over those that were open. `earlier`: lines above that are
-  // for the same.
-  static void put_own_first(std::vector<int>& lines, const column& open_before, int earlier) {
-    const auto own =
-        std::ranges::find_if(lines, [&](int n) { return open_before.quantity(n) && !earlier--; });
-    if (own != lines.end()) std::rotate(lines.begin(), own, own + 1);
-  }
-
   int db;
   column ordered, delivered;
   open_lines order;
@@ -162,12 +152,12 @@ class sharing {
  public:
   sharing(delivery& both, std::vector<amount> served_before)
       : got(both.order.lines() + 1), d(both), before(std::move(served_before)) {
+    std::vector<std::vector<int>> alike;
+    for (int line = 1; line <= d.last; ++line) alike.push_back(d.order_lines_for(line));
     const column open_before = d.order.open;
-    std::map<std::vector<int>, int> delivered_by;  // how many lines of the invoice
     for (int line = 1; line <= d.last; ++line) {
-      std::vector<int> lines = d.order_lines_for(line);
-      const int earlier = delivered_by[lines]++;
-      d.put_own_first(lines, open_before, earlier);
+      std::vector<int> lines = alike[line - 1];
+      put_own_first(lines, line, alike, open_before);
       sent.push_back({d.quantity(line), std::move(lines)});
       std::ranges::copy(d.category_lines_for(line), std::back_inserter(sent.back().lines));
     }
@@ -191,6 +181,23 @@ class sharing {
     std::vector<int> lines;  // of the order, the one that it is for first
     std::set<int> served = {};
   };
+
+  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. They are
+  // delivered one by one, as the invoice has taken over those that were open. When the clerk has taken some
+  // off, the price tells which are left. `alike`: for which each line of the invoice may be.
+  void put_own_first(std::vector<int>& lines, int line, const std::vector<std::vector<int>>& alike,
+                     const column& open_before) const {
+    const amount price = d.sent[line].price;
+    const auto was_open = [&](int n) { return open_before.quantity(n) != 0; };
+    const bool has_all = std::ranges::count(alike, lines) >= std::ranges::count_if(lines, was_open);
+    int earlier = 0;
+    for (int above = 1; above < line; ++above)
+      earlier += alike[above - 1] == lines && (has_all || d.sent[above].price == price);
+    if (!has_all)
+      std::ranges::stable_sort(lines, {}, [&](int n) { return std::abs(d.wanted[n].price - price); });
+    const auto own = std::ranges::find_if(lines, [&](int n) { return was_open(n) && !earlier--; });
+    if (own != lines.end()) std::rotate(lines.begin(), own, own + 1);
+  }
 
   void share_out() {
     for (sent_line& s : sent)

@@ -71,6 +71,17 @@ TEST_F(orders, ship_what_was_typed_on_a_new_line_though_another_one_was_shipped)
             "");
 }
 
+// 4 rakes at 20.00 go later than 5 at 18.00.
+TEST_F(orders, charge_what_was_agreed_for_the_line_that_was_taken_off_the_first_invoice) {
+  const std::string invoice = "enter BAKER\ngo KO\nenter 2001\n";
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 4 | RAKE | 5 | RAKE\n"
+                   "go UP:2\nenter 18\n" +
+                   filed + "open NV\n" + invoice + "go IN:1\npress Ctrl+Delete\n" + filed + invoice +
+                   "expect SU = 80.00\n"),
+      "");
+}
+
 // The hose has been shipped. The customer wants fewer rakes on either line, and then none of the first.
 TEST_F(orders, wait_for_what_the_clerk_has_typed_when_another_line_is_taken_off) {
   const std::string shown = "open KO\ngo KO\nenter 2001\n";
