@@ -96,16 +96,20 @@ static composite_account usual_purchases(const purchase_block& m) {
                                      : company_account(m, defaults::accounts::purchases);
 }
 
+static void take_vendors_payable(purchase_block& m, const record_buffer* vendor) {
+  const composite_account own = account_in(vendor, ap::value::account);
+  m.vendors_payable = m.is_invoice && seed_mode() && is_payable(own.account)
+                          ? completed(own, m.payable_account)
+                          : composite_account{};
+}
+
 // What is bought from the next vendor isn't booked to the last one's accounts.
 static void take_accounts(purchase_block& m, const record_buffer* vendor) {
   if (m.vendors_purchases.account && m.line_account == m.vendors_purchases)
     m.line_account = company_account(m, defaults::accounts::purchases);
   m.vendors_purchases = account_in(vendor, ap::value::purchase_account);
   if (m.vendors_purchases.account) m.line_account = m.vendors_purchases;
-  const composite_account own = account_in(vendor, ap::value::account);
-  m.vendors_payable =
-      m.is_invoice && seed_mode() && is_payable(own.account) ? completed(own, m.payable_account)
-                                                             : composite_account{};
+  take_vendors_payable(m, vendor);
 }
 
 // Seed firms are only told about it.
@@ -400,6 +404,7 @@ bool put_usual_account(purchase_block& m) {
   f.put_account({}, line);
   if (f == m.at.header_account) {
     take_credited_accounts(m);
+    take_vendors_payable(m, vendor_record(m.at.vendor.link()).get());
     credit_usual_account(m);
   } else if (f == m.bill.freight_account) {
     f.put_account(company_account(m, defaults::accounts::freight));
@@ -432,7 +437,10 @@ int purchase_account_field(purchase_block& m, const composite_account& usual) {
     f.put_account(now, line);
   }
   if (f == m.at.account && a != composite_account{} && !is_blank(m, line)) put_default_account(m, line);
-  if (in_header && a.account) header_default(m) = a;
+  if (in_header && a.account) {
+    if (&header_default(m) == &m.vendors_payable) m.payable_account = a;  // also with the right vendor
+    header_default(m) = a;
+  }
   if (f == m.at.account && a.account && !is_of_stock(m, a.account)) {
     m.line_account = a;
     renew_accounts(m, followed);

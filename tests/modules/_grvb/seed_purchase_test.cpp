@@ -84,6 +84,14 @@ TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, keeps_the_payable_account_that_was_typed_when_the_vendor_is_put_right) {
+  EXPECT_EQ(
+      company.play("open VB\nenter HOLM\ngo TN\nenter 2010.10\ngo NM\nenter BASIN\nexpect TN = 2010.10\n"
+                   "go TN\npress Home Shift+End Delete Enter\nexpect TN = 2010",
+                   "IRIS"),
+      "");
+}
+
 // 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost, and a bill without
 // tax stays so when its quantity is corrected.
 TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
