@@ -85,8 +85,9 @@ told_cost note_typed_cost(const line_figures& f, int line) {
   const bool is_emptied = !*current_pws()->edit_text || (typed == f.level && is_usual(typed, line)),
              has_made_price = before.by && (before.by == f.amount || before.by == f.margin),
              has_usual_price = f.item.link(line) || before.by == f.margin,
-             made_wrong_price = has_made_price &&
-                                (typed == before.by || (is_emptied && typed == f.price && has_usual_price));
+             follows_from_it =
+                 typed == f.discounts[0] || typed == f.discounts[1] || (typed == f.price && has_usual_price),
+             made_wrong_price = has_made_price && (typed == before.by || (is_emptied && follows_from_it));
   std::vector<kept_figure> kept = figures_told(f, line);
   std::erase_if(
       kept, [&](const kept_figure& k) { return k.at == typed || (made_wrong_price && k.at == before.by); });

@@ -10,7 +10,8 @@
 // - An amount is for as many goods as there were, and others cost as much for each. Where nobody has named an
 //   item or told how many there are, it is for all of them, however many are typed then. For goods that come
 //   back (a quantity below 0) it is given back.
-// - Whoever empties the price that an amount or a margin has made wants the item's own.
+// - Whoever empties the price that an amount or a margin has made wants the item's own. So does whoever
+//   empties the discount that an amount has left.
 #pragma once
 #include "document.h"
 #include "typed.h"

@@ -217,7 +217,9 @@ steps that_hold(const steps& typed, const screen_of_lines& at) {
       quantity = s.text;
       if (quantity.empty() && !item.empty()) quantity = "1";
     } else {
-      const char last = all.empty() ? ' ' : all.back().what.cell;  // it may have made the price
+      const auto maker = std::find_if(  // it may have made the price. Without an item, a level says nothing
+          all.rbegin(), all.rend(), [&](const told& t) { return t.what.cell != 'L' || !item.empty(); });
+      const char last = maker == all.rend() ? ' ' : maker->what.cell;
       const bool is_wrong_price =
           s.cell == 'P' && s.text.empty() && (last == 'M' || (last == 'A' && !item.empty()));
       std::erase_if(all, [&](const told& t) {

@@ -305,7 +305,7 @@ TEST(till, takes_an_amount_up_again_that_has_given_way_to_the_discount_of_the_sa
                     ten_off = "go DI\nenter 10\n", emptied = "press Ctrl+A Delete Tab\n";
   EXPECT_EQ(shop().play(begun + "enter RAKE\ngo AM:1\nenter 17.00\n" + ten_off +
                         "go IN:1\nenter HOSE\ngo IN:1\nenter RAKE\nexpect AM:1 = 18.00\ngo DI\n" + emptied +
-                        "expect AM:1 = 17.00"),
+                        "expect AM:1 = 17.00\ngo DP:1\n" + emptied + "expect AM:1 = 20.00"),
             "");
   EXPECT_EQ(shop().play(begun + "enter RAKE\ngo AM:1\nenter 22.00\n" + ten_off +
                         "expect AM:1 = 19.80\ngo AM:1\n" + emptied + "expect AM:1 = 18.00"),
