@@ -11,6 +11,8 @@
 #include "tables/name.h"
 #include "tables/tj.h"
 
+constexpr std::uint32_t paid_at_once = terms_flag::cash | terms_flag::credit_card;
+
 // When the screen opens -------------------------------------------------------------------------------------
 
 // What purchases are credited to, until the clerk names others.
@@ -86,7 +88,7 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
 
 // As the terms call for it.
 static void credit_usual_account(purchase_block& m) {
-  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  const bool at_once = m.terms.flags & paid_at_once;
   m.at.header_account.put_account(at_once ? header_default(m)
                                           : account_to_credit(m, vendor_record(m.at.vendor.link()).get()));
 }
@@ -206,6 +208,13 @@ static void rebook_lines(const purchase_block& m, composite_account before) {
   }
 }
 
+// On a filed bill, instead of the vendor's usual one.
+static composite_account told_credit(purchase_block& m) {
+  const composite_account a = m.at.header_account.account();
+  const record_ptr vendor = vendor_record(m.at.vendor.link());
+  return m.doc_address && vendor && a != account_to_credit(m, vendor.get()) ? a : composite_account{};
+}
+
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.
 bool enter_vendor(purchase_block& m, mlDMA name) {
   const record_ptr vendor = vendor_record(name);
@@ -224,6 +233,8 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   const bool is_another = m.at.vendor.link() != name;
   const composite_account usual = usual_purchases(m);
   const std::string terms = typed_terms(m), due_date = has_typed_due_date(m) ? m.at.due_date.text() : "";
+  const composite_account told = told_credit(m);
+  const std::uint32_t way = m.terms.flags & paid_at_once;
   if (is_another) forget_shipping(m);
   show_vendor(m, name);
   rebook_lines(m, usual);
@@ -238,6 +249,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   renew_due_date(m);
   if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
   keep_typed_terms(m, terms, due_date);
+  if (told.account && (m.terms.flags & paid_at_once) == way) m.at.header_account.put_account(told);
   return true;
 }
 
@@ -275,13 +287,12 @@ composite_account& header_default(purchase_block& m) {
 
 // Another account is credited when it is to be paid in another way, not because it is due later.
 void take_purchase_terms(purchase_block& m, const std::string& code) {
-  constexpr std::uint32_t way = terms_flag::cash | terms_flag::credit_card;
-  const std::uint32_t before = m.terms.flags & way;
+  const std::uint32_t before = m.terms.flags & paid_at_once;
   char description[100] = "";
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
   *m.typed_terms = 0;
-  if (m.at.header_account.link() && (m.terms.flags & way) == before) return;
+  if (m.at.header_account.link() && (m.terms.flags & paid_at_once) == before) return;
   credit_usual_account(m);
 }
 

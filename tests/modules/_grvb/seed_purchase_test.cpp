@@ -85,11 +85,13 @@ TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
 }
 
 TEST_F(seed_buyer, keeps_the_payable_account_that_was_typed_when_the_vendor_is_put_right) {
-  EXPECT_EQ(
-      company.play("open VB\nenter HOLM\ngo TN\nenter 2010.10\ngo NM\nenter BASIN\nexpect TN = 2010.10\n"
-                   "go TN\npress Home Shift+End Delete Enter\nexpect TN = 2010",
-                   "IRIS"),
-      "");
+  const std::string right = "go NM\nenter BASIN\nexpect TN = 2010.10\n";
+  EXPECT_EQ(company.play("open VB\nenter HOLM | H-1\ngo TN\nenter 2010.10\n" + right +
+                             "go TN\npress Home Shift+End Delete Enter\nexpect TN = 2010\n"
+                             "go TN\nenter 2010.10\ngo NM\nenter HOLM\ngo QO:1\nenter 5 | CRN4210.4210-F\n" +
+                             filed + "press F9\nopen VB\ngo VB\nenter 6001\n" + right,
+                         "IRIS"),
+            "");
 }
 
 // 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost, and a bill without
