@@ -152,12 +152,13 @@ class sharing {
  public:
   sharing(delivery& both, std::vector<amount> served_before)
       : got(both.order.lines() + 1), d(both), before(std::move(served_before)) {
-    std::vector<std::vector<int>> alike;
-    for (int line = 1; line <= d.last; ++line) alike.push_back(d.order_lines_for(line));
-    const column open_before = d.order.open;
+    std::vector<std::vector<int>> possible(1);
+    for (int line = 1; line <= d.last; ++line) possible.push_back(d.order_lines_for(line));
+    const std::vector<int> own = own_lines(possible);
     for (int line = 1; line <= d.last; ++line) {
-      std::vector<int> lines = alike[line - 1];
-      put_own_first(lines, line, alike, open_before);
+      std::vector<int>& lines = possible[line];
+      if (const auto first = std::ranges::find(lines, own[line]); first != lines.end())
+        std::rotate(lines.begin(), first, first + 1);
       sent.push_back({d.quantity(line), std::move(lines)});
       std::ranges::copy(d.category_lines_for(line), std::back_inserter(sent.back().lines));
     }
@@ -182,21 +183,21 @@ class sharing {
     std::set<int> served = {};
   };
 
-  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. They are
-  // delivered one by one, as the invoice has taken over those that were open. When the clerk has taken some
-  // off, the price tells which are left. `alike`: for which each line of the invoice may be.
-  void put_own_first(std::vector<int>& lines, int line, const std::vector<std::vector<int>>& alike,
-                     const column& open_before) const {
-    const amount price = d.sent[line].price;
-    const auto was_open = [&](int n) { return open_before.quantity(n) != 0; };
-    const bool has_all = std::ranges::count(alike, lines) >= std::ranges::count_if(lines, was_open);
-    int earlier = 0;
-    for (int above = 1; above < line; ++above)
-      earlier += alike[above - 1] == lines && (has_all || d.sent[above].price == price);
-    if (!has_all)
-      std::ranges::stable_sort(lines, {}, [&](int n) { return std::abs(d.wanted[n].price - price); });
-    const auto own = std::ranges::find_if(lines, [&](int n) { return was_open(n) && !earlier--; });
-    if (own != lines.end()) std::rotate(lines.begin(), own, own + 1);
+  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. The
+  // price tells which is whose, and the others are delivered in their order. By line of the invoice; 0: none
+  // is open.
+  std::vector<int> own_lines(const std::vector<std::vector<int>>& possible) const {
+    std::vector<int> own(possible.size());
+    for (const bool by_price : {true, false})
+      for (int line = 1; line <= d.last; ++line) {
+        const auto is_own = [&](int n) {
+          return d.order.open.quantity(n) && !std::ranges::count(own, n) &&
+                 (!by_price || d.wanted[n].price == d.sent[line].price);
+        };
+        const auto found = std::ranges::find_if(possible[line], is_own);
+        if (!own[line] && found != possible[line].end()) own[line] = *found;
+      }
+    return own;
   }
 
   void share_out() {
