@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "exchange/exchange.h"
 #include "modules/document/records.h"
 #include "tests/fixtures/reports.h"
 
@@ -64,7 +65,10 @@ TEST_F(killed_trade, an_order_arrives_once) {
             "");
   firms.at_nursery = std::make_unique<ftp_server>(firms.to_nursery, "petal", port);
   const std::filesystem::path updates = firms.to_nursery / "updates";
-  for (int tries = 0; tries < 60 && !std::filesystem::exists(updates / "B100P.KEL"); ++tries)
+  // All is sent anew that waits in the outbox, and replaces what a killed station had half sent.
+  std::ofstream(updates / "~A100I.KEL.TMP") << "half";
+  const std::string folder = firms.marketer.folder.string() + "/";
+  for (int tries = 0; tries < 60 && !outbox_partners(folder).empty(); ++tries)
     ASSERT_EQ(firms.marketer.play("wait 1000"), "");
   EXPECT_EQ(count(firms.marketer, T_BQ), 1);
   EXPECT_EQ(count(firms.marketer, T_VB), 1);
