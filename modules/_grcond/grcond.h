@@ -162,12 +162,17 @@ void propose(const sheet_block&, int line, bool came_out);
 // FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the
 // right process does.
 struct proposed_lines {
-  std::vector<int> lines, whole;  // `whole`: as much comes out of it as goes in
+  std::vector<int> lines, whole, cleaned;  // `whole`: as much comes out of it as goes in
 };
 proposed_lines lines_as_proposed(const sheet_block&);
 void propose_anew(const sheet_block&, const proposed_lines& before);
 void follow_line_command(sheet_block&, int line);  // it is about to be deleted, copied or put in
 void reopen_gaps(const sheet_block&);              // of a stored sheet
+
+// clean_seed.cpp
+bool is_clean_seed(const sheet_block&, int line);  // as much comes out as a sample of the lot has told
+void propose_clean_seed(const sheet_block&, int line);
+void follow_clean_seed(const sheet_block&, int line, amount went_in);  // before the quantity was typed
 
 // packets.cpp
 bool is_packed(const std::string& unit);  // it counts packets: bags, or one for an acre

@@ -5,7 +5,6 @@
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
-#include "tables/lot.h"
 
 namespace {
 
@@ -31,23 +30,6 @@ void copy_to_other_side(const sheet_block& m, int line) {
       to_uomf(nullptr, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line), &cost))
     m.to.put_cost(cost, line);
   put_accounts(m, m.to, line);
-}
-
-// How much seed a sample has found in what came is what cleaning will probably leave.
-void propose_clean_weight(const sheet_block& m, int line) {
-  const seed_goods lot = m.from.goods(line);
-  std::string found;
-  for (int n = 1; found.empty() && lot.is_lot() && n <= occ_count(lot.record(), lot::text::germination_88);
-       ++n)
-    found = text_in(lot.record(), lot::text::germination_88, n);
-  std::erase(found, ',');
-  const amount clean = quantity_of(found.c_str());
-  if (!clean || !m.to.quantity.empty(line)) return;
-  double pounds = static_cast<double>(clean) / quantity_one;
-  if (!to_uomf(&pounds, m.from.in_unit(line), {"L"}, lot)) return;
-  m.charge.clean.put_amount(static_cast<amount>(pounds));
-  if (m.charge.in.empty()) m.charge.in.put_amount(static_cast<amount>(pounds));
-  if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
 }
 
 const proposal* proposal_of(const sheet_block& m) {
@@ -76,9 +58,9 @@ namespace {
 // Nobody has told how much comes out. It may have become another lot, or other seed.
 bool is_as_it_went_in(const sheet_block& m, int line) {
   const quiet_units quiet;
-  const amount comes_out = m.to.quantity.quantity(line);
+  const amount comes_out = m.to.quantity.quantity(line), went_in = m.from.quantity.quantity(line);
   return m.to.item.link(line) &&
-         (!comes_out || comes_out == on_other_side(m, line, m.from.quantity.quantity(line)));
+         (!comes_out || comes_out == on_other_side(m, line, went_in) || is_clean_seed(m, line));
 }
 
 // Somebody has told how much is moved: that much comes out, also where nothing is proposed.
@@ -123,7 +105,7 @@ proposed_line proposed_by(const sheet_block& m, int line) {
           is_all,
           p->copies_line && is_proposed_seed,
           {told_out(&sheet_fields::package), told_out(&sheet_fields::location)},
-          !is_all && !m.to.quantity.empty(line),
+          !is_all && !m.to.quantity.empty(line) && !is_clean_seed(m, line),
           !is_copy_of(m, line, variety, lot)};
 }
 
@@ -151,12 +133,12 @@ void propose(const sheet_block& m, int line, bool came_out) {
   const proposal* const p = proposal_of(m);
   if (!p) return;
   const bool is_seed = !m.from.goods(line).has_class("NSD");
-  if (has_type(m, "1")) propose_clean_weight(m, line);
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
   if ((came_out || copies_quantity(m)) && m.to.quantity.empty(line))
     m.to.quantity.put(m.from.quantity.text(line), line);
   if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
+  propose_clean_seed(m, line);
   m.to.extend(line);
 }
 
@@ -183,6 +165,7 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
   proposed_lines as;
   for (int n = 1; n <= m.from.lines(); ++n) {
     if (comes_out_whole(m, n)) as.whole.push_back(n);
+    if (is_clean_seed(m, n) && !is_typed(m.to.quantity, n)) as.cleaned.push_back(n);
     const mlDMA variety = m.from.item.link(n);
     const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
     if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
@@ -193,6 +176,7 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
 // The sheet turned out to be for another process. Of seed that is dumped nothing comes out, of what is
 // cleaned less, and of what is moved or bagged all.
 void propose_anew(const sheet_block& m, const proposed_lines& before) {
+  for (const int n : before.cleaned) m.to.quantity.put("", n);
   for (const int n : before.lines) {
     if (m.to.item.link(n) && !comes_out(m, n)) {
       const typed_cells his({m.to.package, m.to.location}, n);  // the process may be the slip
@@ -212,6 +196,7 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
     if (is_told || !is_as_it_went_in(m, n)) continue;
     const amount went_in = m.from.quantity.quantity(n);
     put_units(m.to.quantity, is_whole ? on_other_side(m, n, went_in) : 0, n);
+    propose_clean_seed(m, n);
     m.to.extend(n);
   }
 }

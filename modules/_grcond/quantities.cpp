@@ -281,6 +281,8 @@ static void put_usual_quantity(const sheet_block& m, const sheet_fields& at, int
     put_units(at.quantity, on_hand(at, line), line);
   } else if (const amount all = all_that_went_in(m, line)) {
     put_units(at.quantity, all, line);
+  } else if (!m.doc_address) {
+    propose_clean_seed(m, line);
   }
 }
 
@@ -313,7 +315,10 @@ int quantity_field() {
     const bool passes_on = current != at.cost || !has_type(m, "7") || moved_cost_typed(m, line);
     if (passes_on) inherit_anew(m, heirs);
     if (passes_on && current == at.cost && !text_to_int64(current_pws()->before_text)) pass_cost_on(m, line);
-    if (current != at.cost && m.to.item.link(line)) pass_quantity_on(m, line, before);
+    if (current != at.cost && m.to.item.link(line)) {
+      pass_quantity_on(m, line, before);
+      follow_clean_seed(m, line, before);
+    }
   } else if (current == at.quantity) {
     inherit_anew(m, heirs_before(m, current, line));
   }

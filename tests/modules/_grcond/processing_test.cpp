@@ -52,6 +52,20 @@ TEST_F(seed_plant, leaves_all_that_was_cleaned_in_its_lot_when_an_earlier_sale_i
   EXPECT_EQ(company.check(), "");
 }
 
+// Of 18,400 pounds a sample has found 17,000 clean. What somebody has weighed stays.
+TEST_F(seed_plant, proposes_the_clean_share_of_what_is_cleaned) {
+  EXPECT_EQ(company.play("open LOT\nenter ALF301.A25\nclick Tests\ngo G88:1\nenter 17000\npress F10\n"
+                         "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25\nexpect QT:1 = 17000\n"
+                         "enter 1000\nexpect QT:1 = 924\ngo IF:1\nenter ALF301.A26\nexpect QT:1 empty\n"
+                         "go IF:1\nenter ALF301.A25\nexpect QT:1 = 924\ngo PR\nenter 7\nexpect QT:1 = 1000\n"
+                         "go PR\nenter 1\nexpect QT:1 = 924\ngo QT:1\nenter 900\ngo QF:1\nenter 4000\n"
+                         "expect QT:1 = 900\ngo QT:1\npress Delete Enter\nexpect QT:1 = 3696\n" +
+                         filed +
+                         // The sample still tells of all that had come.
+                         "enter 1\ngo IF:1\nenter ALF301.A25\nexpect QF:1 = 18096\n"),
+            "");
+}
+
 // Freight and tests stay apart in what such seed costs.
 TEST_F(seed_plant, makes_seed_of_what_goes_in_also_when_that_is_named_last) {
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IT:1\nenter ALF301.A28 | 450\ngo IF:1\n"
