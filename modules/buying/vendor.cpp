@@ -208,13 +208,6 @@ static void rebook_lines(const purchase_block& m, composite_account before) {
   }
 }
 
-// On a filed bill, instead of the vendor's usual one.
-static composite_account told_credit(purchase_block& m) {
-  const composite_account a = m.at.header_account.account();
-  const record_ptr vendor = vendor_record(m.at.vendor.link());
-  return m.doc_address && vendor && a != account_to_credit(m, vendor.get()) ? a : composite_account{};
-}
-
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.
 bool enter_vendor(purchase_block& m, mlDMA name) {
   const record_ptr vendor = vendor_record(name);
@@ -233,7 +226,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   const bool is_another = m.at.vendor.link() != name;
   const composite_account usual = usual_purchases(m);
   const std::string terms = typed_terms(m), due_date = has_typed_due_date(m) ? m.at.due_date.text() : "";
-  const composite_account told = told_credit(m);
+  const typed_cells his({m.at.header_account});
   const std::uint32_t way = m.terms.flags & paid_at_once;
   if (is_another) forget_shipping(m);
   show_vendor(m, name);
@@ -249,7 +242,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   renew_due_date(m);
   if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
   keep_typed_terms(m, terms, due_date);
-  if (told.account && (m.terms.flags & paid_at_once) == way) m.at.header_account.put_account(told);
+  if ((m.terms.flags & paid_at_once) == way) his.put();
   return true;
 }
 
@@ -448,10 +441,7 @@ int purchase_account_field(purchase_block& m, const composite_account& usual) {
     f.put_account(now, line);
   }
   if (f == m.at.account && a != composite_account{} && !is_blank(m, line)) put_default_account(m, line);
-  if (in_header && a.account) {
-    if (&header_default(m) == &m.vendors_payable) m.payable_account = a;  // also with the right vendor
-    header_default(m) = a;
-  }
+  if (in_header && a.account) header_default(m) = a;
   if (f == m.at.account && a.account && !is_of_stock(m, a.account)) {
     m.line_account = a;
     renew_accounts(m, followed);
