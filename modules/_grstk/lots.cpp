@@ -240,7 +240,7 @@ bool is_in_places(const std::string& location, const std::string& patterns) {
   char pattern[60];
   for (int n = 1; *text_trim(text_get_token(patterns.c_str(), ',', n, pattern, sizeof pattern - 1)); ++n) {
     const bool excludes = *pattern == '#';
-    const std::string wanted = pattern + excludes;
+    const std::string wanted = excludes ? pattern + 1 : pattern;
     const std::size_t star = wanted.find('*');
     if (star == wanted.npos ? place == wanted : place.starts_with(wanted.substr(0, star))) return !excludes;
     only_some |= !excludes;

@@ -363,7 +363,6 @@ TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
             "");
 }
 
-// ALF301-B is ALF301 under a store's own name, and costs more.
 TEST_F(varieties, show_the_lots_of_some_places) {
   EXPECT_EQ(company.play(R"(
       open INVENTORY
@@ -385,6 +384,7 @@ TEST_F(varieties, show_the_lots_of_some_places) {
             "");
 }
 
+// ALF301-B is ALF301 under a store's own name, and costs more.
 TEST_F(varieties, show_lots_at_the_price_for_which_they_sell_them) {
   EXPECT_EQ(company.play("open INVENTORY\nenter ALF301-B\nexpect LO:1 = A23\nexpect UP:1 = 205.00\npress F6\n"
                          "enter ALF301\nexpect UP:1 = 189.50"),
