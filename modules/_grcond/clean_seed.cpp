@@ -50,8 +50,9 @@ static amount clean_seed_in(const sheet_block& m, int line, amount went_in) {
 }
 
 bool is_clean_seed(const sheet_block& m, int line) {
-  const amount clean = clean_seed_in(m, line, m.from.quantity.quantity(line));
-  return clean && clean == m.to.quantity.quantity(line);
+  const amount out = m.to.quantity.quantity(line);
+  return out && !is_typed(m.to.quantity, line) &&
+         out == clean_seed_in(m, line, m.from.quantity.quantity(line));
 }
 
 // The weights count all lots that go in, also where nobody wants a quantity proposed.
@@ -67,11 +68,14 @@ void propose_clean_seed(const sheet_block& m, int line) {
   if (!is_typed(c.in)) c.in.put_number(std::llround(all_pounds(m.from)));
 }
 
+void propose_clean_seed_anew(const sheet_block& m, int line) {
+  m.to.quantity.put("", line);
+  propose_clean_seed(m, line);
+}
+
 // More or less goes in than before: so it does of clean seed, unless somebody has weighed that.
 void follow_clean_seed(const sheet_block& m, int line, amount went_in) {
   const amount clean = m.to.quantity.quantity(line);
   const bool is_proposed = clean ? clean == clean_seed_in(m, line, went_in) : !m.doc_address;
-  if (!is_proposed || is_typed(m.to.quantity, line)) return;
-  m.to.quantity.put("", line);
-  propose_clean_seed(m, line);
+  if (is_proposed && !is_typed(m.to.quantity, line)) propose_clean_seed_anew(m, line);
 }

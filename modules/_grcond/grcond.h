@@ -170,8 +170,10 @@ void follow_line_command(sheet_block&, int line);  // it is about to be deleted,
 void reopen_gaps(const sheet_block&);              // of a stored sheet
 
 // clean_seed.cpp
-bool is_clean_seed(const sheet_block&, int line);  // as much comes out as a sample of the lot has told
-void propose_clean_seed(const sheet_block&, int line);
+// As much comes out as a sample of the lot has told, and nobody has weighed it.
+bool is_clean_seed(const sheet_block&, int line);
+void propose_clean_seed(const sheet_block&, int line);  // unless something comes out already
+void propose_clean_seed_anew(const sheet_block&, int line);
 void follow_clean_seed(const sheet_block&, int line, amount went_in);  // before the quantity was typed
 
 // packets.cpp

@@ -284,6 +284,7 @@ struct former_goods {
   std::string unit;
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
+  bool is_cleaned = false;    // what comes out is what a sample has told
   // Of a TO line
   bool is_place_told = false;
   std::vector<repeated_cell> loads;
@@ -310,7 +311,8 @@ former_goods note_former_seed_in(sheet_block& m, int line) {
           .is_all_that_went_in = lets_all_out(m, line),
           .unit = at.unit.text(line),
           .proposed = proposed_by(m, line),
-          .is_as_packed = has_packed_quantity(m, line)};
+          .is_as_packed = has_packed_quantity(m, line),
+          .is_cleaned = is_clean_seed(m, line)};
 }
 
 former_goods note_former_seed_out(sheet_block& m, int line) {
@@ -365,6 +367,7 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
   if (!composes && (is_new || is_missing || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
   if (before.is_all_that_went_in) let_all_out(m, line);
+  if (before.is_cleaned) propose_clean_seed_anew(m, line);
   follow_place_of_seed(m);
   if (composes && m.from.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, before.heirs);

@@ -165,7 +165,7 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
   proposed_lines as;
   for (int n = 1; n <= m.from.lines(); ++n) {
     if (comes_out_whole(m, n)) as.whole.push_back(n);
-    if (is_clean_seed(m, n) && !is_typed(m.to.quantity, n)) as.cleaned.push_back(n);
+    if (is_clean_seed(m, n)) as.cleaned.push_back(n);
     const mlDMA variety = m.from.item.link(n);
     const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
     if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
@@ -196,9 +196,10 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
     if (is_told || !is_as_it_went_in(m, n)) continue;
     const amount went_in = m.from.quantity.quantity(n);
     put_units(m.to.quantity, is_whole ? on_other_side(m, n, went_in) : 0, n);
-    propose_clean_seed(m, n);
     m.to.extend(n);
   }
+  for (int n = m.from.lines(); n; --n)
+    if (m.to.item.link(n)) propose_clean_seed(m, n);
 }
 
 // Lines that are deleted, copied or put in ------------------------------------------------------------------

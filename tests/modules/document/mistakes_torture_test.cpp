@@ -145,6 +145,16 @@ std::string ways_to_clean() {
          "press F9\n";
 }
 
+// How much clean seed was found in some lots. Cleaning proposes its share of what goes in.
+const std::string samples = [] {
+  std::string steps = "open LOT\n";
+  for (const char* found :
+       {"ALF301.A25\nclick Tests\ngo G88:1\nenter 17000", "ALF301.A26\nclick Tests\ngo G88:1\nenter 20,000",
+        "ALF301.A27\nclick Tests\ngo G88:1\nenter 9100"})
+    steps += std::string("enter ") + found + "\npress F10\nexpect @ = Filed. Add:\n";
+  return steps + "press F9\n";
+}();
+
 // Contracts A# and B#, of two growers, for two kinds of grain at other prices.
 std::string two_grower_contracts() {
   const auto contract = [](const char* number, const char* grower, const char* prices) {
@@ -925,6 +935,19 @@ const kind_of_document kinds[] = {
      .line = {},
      .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\n",
      .page = "Seed"},
+    {.name = "sampled_seed",
+     .family = "seed",
+     .screen = "PROCESS",
+     .number = "PN",
+     .head = {{"PR", {"1", "7", "1,K"}, cell::always},
+              {"IF:1", {"ALF301.A25", "ALF301.A26", "ALF301.A27"}, cell::always},
+              {"QF:1", {"3000", "2000", "700"}, cell::always},
+              {"IT:1", {"ALF301.A28", "CLV12.C1"}},
+              {"QT:1", {"600", "550"}}},
+     .line = {},
+     .may_hear = "pass are taken | Y\npass add it now | Y\npass was taken at another cost\n",
+     .page = "Seed",
+     .prepared = samples},
     {.name = "growers_contract",
      .family = "seed",
      .screen = "GROWERCONTRACT",
