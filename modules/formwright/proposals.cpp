@@ -142,13 +142,17 @@ static const proposed_list subtotal_items{
     .proposals = {
         {item_mask, mask_of_item}, {item_justify, side_of_item}, {item_column, column_of_subtotal_item}}};
 
-// Where the lines of a list stood before some came or went: 0 for a new one. The others have the same data
+// Where the lines of a list stood before some came or went: 0 for a new one. The others are as they were
 // above it, or below.
 static std::vector<int> former_lines(const proposed_list& list, const report_fields& before,
                                      const report_fields& now) {
   const int were = before.lines_between(list.first, list.last),
             are = now.lines_between(list.first, list.last), fewer = std::min(were, are);
-  const auto is_same = [&](int n, int was) { return now.text(list.data, n) == before.text(list.data, was); };
+  const auto is_same = [&](int n, int was) {
+    int field = list.first;
+    while (field <= list.last && now.text(field, n) == before.text(field, was)) ++field;
+    return field > list.last;
+  };
   int above = 0, below = 0;
   while (above < fewer && is_same(above + 1, above + 1)) ++above;
   while (below < fewer - above && is_same(are - below, were - below)) ++below;

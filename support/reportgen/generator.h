@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 58;
+constexpr int generator_version = 59;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -226,6 +226,7 @@ struct generator {
   void make_code3();
   void write_filters();
   void write_page_tests(bool headings);
+  void keep_together(int rows, const std::string& when = "");  // else the next page begins
   void keep_heading_with_record(int p);
   void write_page(int p);
   std::string with_page_totals(std::string text, int page) const;

@@ -165,6 +165,7 @@ static std::string continuation_mask(const masked_line& line) {
 // the figure loses its commas instead.
 void print_wrapped(generator& g, const wrapped_line& w) {
   std::vector<std::string> values = w.values, breaks, rest;
+  std::string goes_on;
   const bool may_be_wide = !w.line.text_for_wide.empty();
   if (may_be_wide) g.emit({"word lb_wide", "lb_wide = 0"});
   for (std::size_t n = 0; n < w.line.fields.size(); ++n)
@@ -183,8 +184,10 @@ void print_wrapped(generator& g, const wrapped_line& w) {
                      "_str2," + name + "_str1)");
     values[n] = name + "_str2";
     rest.push_back(values[n]);
+    goes_on += (goes_on.empty() ? "" : " + ") + name + "_str1";
   }
   for (const std::string& statement : breaks) g.emit(statement);
+  g.keep_together(2, goes_on + " # \"\" and ");  // no page ends within a name
   w.write_section(0);
   if (may_be_wide) {
     g.emit("if lb_wide = 1 &");

@@ -345,15 +345,18 @@ int generator::body_length() const {
   return room > 0 ? std::min(last, room) : last;
 }
 
-// A group's heading, those of the groups within it, and the first record stay together: where the page has no
-// room for them, the next one begins.
+void generator::keep_together(int rows, const std::string& when) {
+  const int body = body_length() - page.first_body_row + 1;
+  if (rows <= body) emit("if " + when + "_ROW + " + number(rows) + " > _BODYLENGTH _ROW = _BODYLENGTH");
+}
+
+// A group's heading, those of the groups within it, and the first record.
 void generator::keep_heading_with_record(int p) {
   const std::vector<int> headings = pages_by_depth(true);
   int rows = 1;
   for (auto inner = std::ranges::find(headings, p); inner != headings.end(); ++inner)
     rows += printed_rows(page_of(*inner));
-  const int body = body_length() - page.first_body_row + 1;
-  if (rows <= body) emit("if _ROW + " + number(rows) + " > _BODYLENGTH _ROW = _BODYLENGTH");
+  keep_together(rows);
 }
 
 namespace {

@@ -429,6 +429,25 @@ TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
             "1004       04/15/2026  bert Birch              7.01\n");
 }
 
+TEST_F(designer, a_name_that_goes_on_below_stands_on_one_page) {
+  report_definition d;
+  add_column(d, 1, "NAME OF NAME", "/---/");
+  add_column(d, 8, "TOTAL OF NV", "#,###^##", "TOT");
+  subtotal_page& of_customer = d.pages.emplace_back();
+  of_customer.put(break_data, 1, "CHANGED(NAME OF NAME)");
+  add_item(of_customer, 1, 1, "OLD(NAME OF NAME)", "/---/");
+  add_item(of_customer, 1, 8, "TOT", "#,###^##");
+  d.put(sort_data, 1, "NAME OF NAME");
+  d.put(footer_line, 1, "5");
+  EXPECT_EQ(printed(d),
+            "T1     T2\nAnna      -5.00\nAsh\n"
+            "T1     T2\nAnna      -5.00\nAsh\n"
+            "T1     T2\nbert     125.50\nBirch\n"
+            "T1     T2\nbert   1,234.56\nBirch\n"
+            "T1     T2\nbert       7.01\nBirch\n"
+            "T1     T2\nbert   1,367.07\nBirch\n");
+}
+
 TEST_F(designer, a_short_page_has_its_foot) {
   report_definition d = sales_by_customer();
   d.pages.resize(1);
