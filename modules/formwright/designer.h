@@ -26,6 +26,7 @@ struct designer_state {
   // What was proposed (proposals.h)
   report_definition settled;                // the report at that time
   std::string leaves_out_voided_of;         // documents of this file
+  bool filters_wait = false;                // that leave them out, until the user has typed his own
   std::vector<std::string> proposed_order;  // data that it's sorted by
   std::set<std::string> own_order;          // and what the user sorts by himself
 

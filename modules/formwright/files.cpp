@@ -403,8 +403,8 @@ int file() {
   designer_state& s = state();
   const char wish = *current_pws()->request_text;
   if (!may_file()) return 0;
-  follow_lines();
   s.busy = true;
+  follow_lines();
   put_screen_text(mode, 1, "Filing...");
   prompt(prompt_op::normal, mode);
 

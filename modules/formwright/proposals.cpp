@@ -256,7 +256,7 @@ static void follow_header(const change& c) {
 
 static void follow_changes(const changed_place& at) {
   const report_definition filled = definition_as_filled(), &before = state().settled;
-  if (!at.prompt && filled == before) return;
+  if (!at.prompt && filled == before && !state().filters_wait) return;
   report_definition now = filled;
   const change c{before, filled, now, at};
   follow_header(c);

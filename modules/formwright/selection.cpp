@@ -172,13 +172,15 @@ void follow_selection(report_definition& now, const report_definition& before, c
   follow_order(order, before.items[sort_data], words, typed, types_order);
   // While the user types filters, none comes in above him.
   const int here = current_pws()->curprompt;
-  if (here < filter_data || here > filter_link) leave_out_voided(now, words.select_file);
+  s.filters_wait = here >= filter_data && here <= filter_link && !s.busy;
+  if (!s.filters_wait) leave_out_voided(now, words.select_file);
 }
 
 void note_selection() {
   designer_state& s = state();
   const data_words words = words_here(s);
   s.leaves_out_voided_of = words.select_file;
+  s.filters_wait = false;
   s.proposed_order.clear();
   s.own_order.clear();
   const report_definition typed = without_proposals(s.settled);

@@ -511,6 +511,21 @@ expect FDATA:1 = VOIDED OF NV
 expect FDATA:2 = UNPOSTED OF NV
 expect FDATA:3 empty)"),
             "");
+  EXPECT_EQ(company.play(new_report("Buyers | buyers") + R"(
+enter NAME OF NAME
+click Select
+go FDATA:1
+enter TOTAL OF NV
+go FOPER:1
+enter >
+go FTARGET:1
+type 50
+press F10
+message Saved
+expect FDATA:1 = VOIDED OF NV
+expect FTARGET:3 = 50.00)"),
+            "")
+      << "also when only a filter speaks of invoices";
 }
 
 // Customers without invoices have a balance, too.
