@@ -296,7 +296,7 @@ static constexpr company_kind samples[] = {
     {"nursery", "floral", "nursery_company", "one of those nurseries"},
 };
 
-static int make_empty_company(const char* folder, const company_kind& kind) {
+static int make_new_company(const char* folder, const company_kind& kind) {
   return make_company(folder, kind.family, nullptr);
 }
 static int make_sample_company(const char* folder, const company_kind& kind) {
@@ -321,8 +321,8 @@ static constexpr struct {
   int (*run)(const char* argument, const company_kind&);
   std::span<const company_kind> kinds = {firms, 1};
 } commands[] = {
-    {"--new-company", "FOLDER", "makes a company there that has only accounts: company.dat",
-     make_empty_company, firms},
+    {"--new-company", "FOLDER", "makes a company there that has only accounts: company.dat", make_new_company,
+     firms},
     {"--sample-company", "FOLDER", "one with accounts, names and goods to try things on", make_sample_company,
      samples},
     {"--worked-company", "FOLDER", "the same after three months of ordinary work, as ./run makes it",

@@ -7,38 +7,44 @@ static global_record& global = *get_global_record();
 
 namespace {
 
-enum source : std::uint8_t { fixed, named, look_word, task_word };
+// Where a colour stands, and what `which` says of it.
+enum source : std::uint8_t {
+  gray,       // nowhere: how bright it is, 0 to 255
+  named,      // in the palette: its tone
+  of_look,    // in the colour scheme: the part of a screen
+  of_screen,  // in the screen's own colours: likewise
+};
 
-// What a text means, told by its first two letters and, where `at` isn't 0, by the letters from that place.
+// What a text means, told by its first two letters and, where `at` isn't 0, by `letters` from that place on.
 // The first row that fits counts.
 struct meaning {
   const char* first;
-  int at;
+  int at;  // from 1
   const char* letters;
   source from;
   std::uint8_t which;
-  colour colour_block::*word = nullptr;
+  colour colour_block::*word = nullptr;  // which colour of that part
 };
 
 constexpr colour colour_block::*fill = &colour_block::fill, colour_block::*lower = &colour_block::lower,
                  colour_block::*text = &colour_block::text, colour_block::*lit = &colour_block::lit_text;
-constexpr colour pale_gray = 0xDCDCDC;
+constexpr std::uint8_t pale = 0xDC;
 
 constexpr meaning meanings[] = {
-    {"BA", 5, "_F", look_word, look::patch_3d, fill},
-    {"BA", 5, "_C", look_word, look::mask_3d, lower},
-    {"BA", 5, "_M", look_word, look::mask_3d, text},
-    {"BA", 0, "", look_word, look::patch_3d, text},
-    {"BG", 3, "C", look_word, look::patch_3d, text},
-    {"BG", 0, "", look_word, look::mask_3d, text},
+    {"BA", 5, "_F", of_look, look::patch_3d, fill},
+    {"BA", 5, "_C", of_look, look::mask_3d, lower},
+    {"BA", 5, "_M", of_look, look::mask_3d, text},
+    {"BA", 0, "", of_look, look::patch_3d, text},
+    {"BG", 3, "C", of_look, look::patch_3d, text},
+    {"BG", 0, "", of_look, look::mask_3d, text},
     {"BL", 3, "AC", named, tone::black},
     {"BL", 5, "GR", named, tone::blue_gray},
     {"BL", 0, "", named, tone::blue},
     {"BR", 0, "", named, tone::brown},
-    {"BU", 7, "_P", look_word, look::button, lower},
-    {"BU", 7, "_M", look_word, look::button, lower},
-    {"BU", 7, "_F", look_word, look::button, fill},
-    {"BU", 0, "", look_word, look::button, text},
+    {"BU", 7, "_P", of_look, look::button, lower},
+    {"BU", 7, "_M", of_look, look::button, lower},
+    {"BU", 7, "_F", of_look, look::button, fill},
+    {"BU", 0, "", of_look, look::button, text},
     {"CO", 0, "", named, tone::copper},
     {"CR", 0, "", named, tone::crystal},
     {"CY", 0, "", named, tone::cyan},
@@ -47,11 +53,11 @@ constexpr meaning meanings[] = {
     {"DK", 3, "CO", named, tone::dark_copper},
     {"DK", 3, "GO", named, tone::dark_gold},
     {"DK", 5, "AY", named, tone::dark_gray},
-    {"DK", 0, "", fixed, 0},
+    {"DK", 0, "", gray, 0},
     {"GO", 0, "", named, tone::gold},
     {"GR", 3, "EE", named, tone::green},
     {"GR", 3, "AY", named, tone::gray},
-    {"GR", 0, "", fixed, 0},
+    {"GR", 0, "", gray, 0},
     {"IB", 0, "", named, tone::bright_blue},
     {"IC", 0, "", named, tone::bright_cyan},
     {"IG", 0, "", named, tone::bright_green},
@@ -61,27 +67,27 @@ constexpr meaning meanings[] = {
     {"IY", 0, "", named, tone::light_yellow},
     {"LT", 3, "YE", named, tone::light_yellow},
     {"LT", 0, "", named, tone::light_gray},
-    {"MA", 3, "SK", task_word, task_look::line, text},
+    {"MA", 3, "SK", of_screen, task_look::line, text},
     {"MA", 0, "", named, tone::magenta},
     {"OL", 0, "", named, tone::olive},
     {"OR", 0, "", named, tone::orange},
-    {"PA", 5, "GRAY", fixed, pale_gray & 0xFF},
-    {"PA", 0, "", task_word, task_look::display, text},
-    {"PR", 0, "", task_word, task_look::display, lit},
+    {"PA", 5, "GRAY", gray, pale},
+    {"PA", 0, "", of_screen, task_look::display, text},
+    {"PR", 0, "", of_screen, task_look::display, lit},
     {"PU", 0, "", named, tone::purple},
     {"RE", 0, "", named, tone::red},
     {"RU", 0, "", named, tone::ruby},
-    {"VE", 7, "_P", look_word, look::label_patch, lower},
-    {"VE", 7, "_M", look_word, look::label_mask, lower},
-    {"VE", 7, "_F", look_word, look::label_patch, fill},
-    {"VE", 0, "", look_word, look::label_patch, lit},
+    {"VE", 7, "_P", of_look, look::label_patch, lower},
+    {"VE", 7, "_M", of_look, look::label_mask, lower},
+    {"VE", 7, "_F", of_look, look::label_patch, fill},
+    {"VE", 0, "", of_look, look::label_patch, lit},
     {"VI", 0, "", named, tone::violet},
     {"WH", 0, "", named, tone::white},
     {"YE", 7, "GR", named, tone::yellow_green},
     {"YE", 0, "", named, tone::yellow},
 };
 
-// Up to four numbers with commas between them. Where one is missing, the last counts again.
+// Up to four numbers with commas between them. Where some are missing, the last one counts for them.
 int read_numbers(const char* at, unsigned (&numbers)[4]) {
   int commas = 0;
   for (unsigned& n : numbers) {
@@ -100,7 +106,7 @@ int read_numbers(const char* at, unsigned (&numbers)[4]) {
 
 colour trans_color(const char* told) {
   trace_scope trace(347);
-  char upper[64] = {};  // zeros behind it: a test may look past the end
+  char upper[64] = {};  // all zeros behind the text: a row's `at` may lie past its end
   if (*told == '_') ++told;
   for (int n = 0; told[n] && n < 59; ++n)
     upper[n] = static_cast<char>(told[n] >= 'a' && told[n] <= 'z' ? told[n] - 32 : told[n]);
@@ -120,10 +126,10 @@ colour trans_color(const char* told) {
     if (std::strncmp(upper, m.first, 2)) continue;
     if (m.at && std::strncmp(upper + m.at - 1, m.letters, std::strlen(m.letters))) continue;
     switch (m.from) {
-      case fixed: return rgb(m.which, m.which, m.which);
+      case gray: return rgb(m.which, m.which, m.which);
       case named: return global.palette[m.which];
-      case look_word: return global.colour_blocks[m.which].*m.word;
-      case task_word: return current_pws()->colours[m.which].*m.word;
+      case of_look: return global.colour_blocks[m.which].*m.word;
+      case of_screen: return current_pws()->colours[m.which].*m.word;
     }
   }
   return global.palette[tone::black];

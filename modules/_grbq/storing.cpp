@@ -17,18 +17,18 @@ using value = seed_purchase_order::value;
 
 namespace {
 
-constexpr seed_line_columns columns{{text::ordered, text::open},
-                                    text::unit_cost,
-                                    text::pure_cost,
-                                    text::unit,
-                                    text::package,
-                                    text::is_pls,
-                                    text::pls_share,
-                                    value::lot};
+constexpr seed_line_columns columns{.quantities = {text::ordered, text::open},
+                                    .price = text::unit_cost,
+                                    .pure_price = text::pure_cost,
+                                    .unit = text::unit,
+                                    .package = text::package,
+                                    .is_pls = text::is_pls,
+                                    .pls_share = text::pls_share,
+                                    .lot = value::lot};
 
 // A contract's growers -------------------------------------------------------------------------------------
 
-// The only one whose share nobody has typed gets what the others leave.
+// The only grower whose share nobody has typed gets what the others leave.
 bool shares_add_up(const order_block& m) {
   int growers = 0, untyped = 0, last_untyped = 0;
   amount sum = 0;
@@ -93,7 +93,7 @@ bool check_order(document_block& b) {
   return can_be_alive(m.seed.pls_share) && (!m.is_contract || shares_add_up(m));
 }
 
-// Its receipts go on naming it.
+// Receipts would go on naming an order that is gone.
 bool may_remove(document_block& b, deed what) {
   const bool has_receipts = occ_value(b.working_record, value::purchases, 1);
   return what != deed::remove || !has_receipts ||
@@ -123,12 +123,12 @@ std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;
   m.name_refused = m.account_refused = m.item_refused = {};
-  take_purchase_terms(
-      m, terms_in(order, seed_purchase_order::text::terms, seed_purchase_order::fixed::terms_number));
+  take_purchase_terms(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
   show_vendor(m, occ_value(order, value::vendor, 1));
   show_seed_lines(m, order, columns);
   show_accounts(m, order);
-  const field purchases = labelled("VB");  // by our own numbers; receiving sheets stand there too
+  // What has come on the order: bills, by our own numbers and not the vendor's, and receiving sheets.
+  const field purchases = labelled("VB");
   for (int n = purchases.lines(); n; --n) {
     const record_ptr r(rcred(m.database, purchases.link(n)));
     purchases.put(

@@ -26,6 +26,7 @@ std::vector<int> lines_to_cost(const sheet_block& m, bool over_all) {
 
 }
 
+// While this is the same, the costs that were spread hold.
 static std::array<amount, 3> state_of_lines(const sheet_block& m) {
   amount quantity = 0;
   for (int n = m.to.lines(); n; --n) quantity += m.to.quantity.quantity(n);
@@ -39,8 +40,8 @@ static bool spreads_over_all(const sheet_block& m) { return has_type(m, "K") || 
 
 static bool has_told_cost(const sheet_block& m, int line) { return !m.at.own_cost.empty(line); }
 
-// Somebody has to bear what the others leave: where all lines have a cost of their own, only the last one
-// counts. That of a single line stays whatever else is corrected.
+// Some line has to bear what the others leave: where costs were typed on all lines, only the one that was
+// typed last holds. That of a single line stays whatever else is corrected.
 static void leave_rest_to_others(const sheet_block& m, int typed) {
   const std::vector<int> lines = lines_to_cost(m, true);
   if (!typed && lines.size() < 2) return;
@@ -223,7 +224,7 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   spread(m);  // over those that have K themselves
 }
 
-// A write-down is typed.
+// What the line costs as long as nobody has typed another cost. 0 for a write-down, which is always typed.
 static amount proposed_cost(const sheet_block& m, int line, const seed_on_lines& seed) {
   if (has_type(m, "F")) return 0;
   const std::string before = m.to.cost.text(line);
@@ -255,7 +256,8 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-// Also those that have no cost as nobody could tell what they are made of, or as that has none yet.
+// The TO lines that cost what went into them. So do those that have no cost because nobody could tell what
+// they are made of, or because that has none yet.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
   const seed_on_lines seed(m);
@@ -273,8 +275,8 @@ std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
   return all_heirs(m);
 }
 
-// One of which nobody can tell any more what it is made of has none, until the right lot is typed: the wrong
-// one was deleted, and took what it has cost along.
+// A line whose wrong lot was deleted has no cost until the right lot is typed: nobody can tell before what it
+// is made of.
 void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
   const seed_on_lines seed(m);
   for (const int n : lines) {
@@ -283,7 +285,7 @@ void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
   }
 }
 
-// A FROM line has got a cost: what was made of it while it had none.
+// A FROM line has got its cost late. Now the TO lines that were made of it get theirs.
 void pass_cost_on(const sheet_block& m, int from) {
   const seed_on_lines seed(m);
   for (int n = m.to.lines(); n; --n)

@@ -64,14 +64,14 @@ std::vector<lot_move> moves_of(const record_buffer* bill) {
 
 namespace {
 
-constexpr seed_line_columns columns{{text::ordered, text::received},
-                                    text::unit_price,
-                                    text::pure_price,
-                                    text::unit,
-                                    text::package,
-                                    text::is_pls,
-                                    text::pls_share,
-                                    value::lot};
+constexpr seed_line_columns columns{.quantities = {text::ordered, text::received},
+                                    .price = text::unit_price,
+                                    .pure_price = text::pure_price,
+                                    .unit = text::unit,
+                                    .package = text::package,
+                                    .is_pls = text::is_pls,
+                                    .pls_share = text::pls_share,
+                                    .lot = value::lot};
 
 std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int line) {
   return letters | flags_from_text(occ_text(bill, text::line_classes, line));

@@ -20,6 +20,7 @@ namespace {
 
 const std::string freight_begins = "Freight Charges, BQ: ", share_begins = "Broker Commission, BQ: ";
 
+// Checks name the region of a chain whose stores have got the flowers.
 std::string region_of(const record_buffer* order) {
   constexpr std::pair<const char*, const char*> regions[] = {
       {"BOSTON", "MVE "}, {"CHICAGO", "MVM "}, {"MERRIVALE", "MVW "}};
@@ -82,7 +83,8 @@ sums_on_account& on_account_with(payment_plan& p, mlDMA nursery) {
   return known->second;
 }
 
-// Of what it has got for the order. The clerk may have taken some of it off the new invoice.
+// What the nursery was paid for the order on invoices that don't stand any more. The clerk may have used some
+// of it for others.
 amount left_on_account(const std::map<std::string, amount>& sums, const std::string& description) {
   amount for_order = 0, for_all = 0;
   for (const auto& [paid_for, cents] : sums) {
@@ -92,8 +94,8 @@ amount left_on_account(const std::map<std::string, amount>& sums, const std::str
   return std::max<amount>(std::min(for_order, for_all), 0);
 }
 
-// `on_account`: what is left of that which he has for the order. Where its price has fallen since it was
-// paid, he gets less beside.
+// What the nursery has on account for the order pays its invoice first, and `on_account` keeps the rest.
+// Where the invoice asks for less by now than was paid, the difference is taken back.
 void pay_invoice(payment_plan& p, const std::string& payee, const record_buffer* order,
                  const record_buffer* invoice, amount& on_account) {
   const amount owed = total_of_invoice(invoice),
@@ -116,7 +118,8 @@ void take_more_back(payment_plan& p, const std::string& payee, const std::string
       .lines.push_back({.owed_on = owed_on, .description = more_begins + order, .cents = -cents});
 }
 
-// Who has typed the nursery's own prices into its invoice knows them.
+// The purchase order may have a cost from somebody's bill that was put right since. This is for a nursery
+// whose invoices agree with the order: whoever has typed other prices there knows them.
 void tell_mistaken_costs(payment_plan& p, const partner& nursery, const record_buffer* purchase) {
   for (int line = 1, last = occ_count_values(purchase, bq::value::item); line <= last; ++line)
     if (cost_put_right(purchase, line))
@@ -140,16 +143,16 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   const auto number_at = [&](int n) { return text_in(invoices[n].get(), vb::text::number); };
   const record_ptr purchase = get::read(T_BQ, bought);
   const amount came = worth_of(purchase.get()).received;
-  const auto add_up = [&] {
+  const auto agree_with_order = [&] {
     amount owed = 0;
     for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
     return std::abs(owed - came) < std::ssize(invoices);  // each is rounded by itself
   };
-  if (invoices.size() > 1 && !add_up()) {
+  if (invoices.size() > 1 && !agree_with_order()) {
     p.report("Two purchase invoices for BQ " + number + "\nVB: " + number_at(0) + "\nVB: " + number_at(1));
     invoices.resize(1);
   }
-  if (!add_up())
+  if (!agree_with_order())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
              false);
   else

@@ -228,7 +228,7 @@ struct document {
   browse_order browsing;
   const char* hands_back;  // label of what the screen that has asked for a document gets; null: its number
 
-  // On the screen. Those from `refuses` on may be null.
+  // On the screen. Those from `refuses` on may be null, all but `store`.
   void (*started)(document_block&);      // the screen opens; no document is on it yet
   void (*blanked)(document_block&);      // a new document gets its defaults
   std::string (*show)(document_block&);  // what `fields` doesn't copy of working_record; gives the caption
@@ -294,8 +294,8 @@ bool cell_edited(document_block&);      // the same on "changed", and notes what
 void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file
-// For a number that others are told before the document is filed, as a card terminal is: no other station
-// gets it any more. False: there is none.
+// For a new document whose number others are told before it is filed, as a card terminal is: no other station
+// gets that number any more. False: there is none.
 bool reserve_number(document_block&);
 void repaint_void_stamp(document_block&);
 void look_after_filing(document_block&);  // on "return", where documents are filed in the background

@@ -198,7 +198,8 @@ struct free_number {
   const char* owner = nullptr;  // of the number that was typed; null: that is free
 };
 
-// One that was only offered is another station's once its series has gone on: "" as long as it hasn't.
+// A number that was only offered is another station's once its series has gone on. Gives what the series has
+// next; "" as long as the offer holds.
 static std::string offered_since(const document_block& b, const std::string& before) {
   const std::string next = b.number_typed || b.kind->makes_number ? "" : next_number(b);
   const bool is_ahead = num_docno_to_long(next.c_str()) > num_docno_to_long(before.c_str());

@@ -137,16 +137,16 @@ bool is_meant(const doubt& d) {
   go_to(find_label(d.label), d.line);
   return false;
 }
-}
 
 // Else whoever is paid twice a month would be taxed as if he earned that every week.
-static bool tells_how_often_he_is_paid(card& now) {
+bool tells_how_often_he_is_paid(card& now) {
   const record_ptr company(rcone(current_database(), defaults::record));
   const std::string usual =
       text_in(company.get(), defaults::text::settings, defaults::settings::pay_frequency);
   if (!usual.empty() || !cell(now, "PERIOD", 0).empty()) return true;
   refuse_card({0, "How often is he paid? His taxes go by that.", "PERIOD"});
   return false;
+}
 }
 
 bool is_paid_as_meant(card& now) {

@@ -52,7 +52,7 @@ std::vector<lot_move> stored_moves(const record_buffer* sheet) {
 
 namespace {
 
-// Blends and cleaned seed are often sold before their sheet is filed.
+// Blends and cleaned seed are often sold before their sheet is filed: those sales get their cost now.
 void settle_late_costs(worked_sheet& w, const std::vector<lot_move>& former) {
   std::vector<lot_move*> given;
   for (worked_line& l : w.lines[number_of(sheet_side::to)])
@@ -81,8 +81,8 @@ bool costs_what_went_in(const worked_sheet& w, const worked_line& made) {
   });
 }
 
-// A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
-// cost. One that was filed before does if it did so then, whatever lies there by now.
+// Nobody has typed a cost on the TO line: it costs what its lot does or, where that has cost nothing, what
+// went in. Of a line that was filed before, it counts what was so then, whatever lies in the lot by now.
 bool leans_on_lot(const worked_sheet& w, const worked_line& made) {
   if (!made.line.lot || made.move.quantity <= 0 || w.comes_back(made)) return false;
   bool has_leant = false;
@@ -97,8 +97,8 @@ bool leans_on_lot(const worked_sheet& w, const worked_line& made) {
   return costs_what_went_in(w, made);
 }
 
-// A load at its grower's price that fills its lot, or lies there with seed that has cost nothing. One that
-// was filed before does if it did so then.
+// A load at its grower's price that fills its lot alone, or lies there with seed that has cost nothing. Of a
+// load that was filed before, it counts what was so then.
 bool is_at_usual_cost(const worked_sheet& w, const worked_line& made) {
   if (!made.line.lot || made.move.quantity <= 0 || made.exact_cost == 0) return false;
   amount others = stock_of(made.goods);
@@ -111,8 +111,8 @@ bool is_at_usual_cost(const worked_sheet& w, const worked_line& made) {
   return others <= 0 || w.cost_in_lot(made) <= 0;
 }
 
-// Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while
-// the sheet was typed.
+// The lots whose seed goes in at another cost than it has there, for a message. Somebody has typed that cost,
+// or the lot's own has changed while the sheet was typed.
 std::string lots_at_another_cost(const worked_sheet& w) {
   std::string names;
   for (const worked_line& l : w.lines[number_of(sheet_side::from)]) {

@@ -16,8 +16,7 @@
 //
 //   store_sheet_side(m.from, f.screen.get(), f.record.get(), sheet_side::from);    and the other one
 //   sheet_posting p{.db = ..., .address = f.address, .stored = ..., .now = f.record.get(), ...};
-//   if (!post_sheet(p)) return false;                                              lots, lists, entry,
-//   journal
+//   if (!post_sheet(p)) return false;                                              lots, entry, journal
 //
 // A document without the screen, as an invoice that is delivered by the grower, fills a record and calls
 // write_sheet.

@@ -108,7 +108,7 @@ struct payment {
   const charged_fields& at = sale.at;
   const till_fields& own = sale.own;
   request t{sale};
-  const std::string seen = as_paid();  // by the cashier, who has pressed a key for it
+  const std::string seen = as_paid();  // when the cashier pressed the key
   record_ptr before, note;
   bool filed = false;
 
@@ -138,8 +138,8 @@ bool payment::may_begin(const card_share& share) {
                      "A card is charged in the company's own currency.\rEmpty the field Currency first.");
   current_pws()->last_key = 0;  // after a key that browses, nothing counts as an edit
   if (!document_edited(m)) return false;
-  if (as_paid() !=
-      seen)  // a colleague had filed it anew: the card would pay, or get back, what it was before
+  // A colleague may have filed the sale anew: the card would pay, or get back, what it was before.
+  if (as_paid() != seen)
     return turn_down(alert::plain, "Another user has just changed this.\rLook at it again before you go on.");
   if (last_line(m) + 2 > m.kind->lines.most)
     return turn_down(alert::plain, "Invoice can't have more than 500 lines");
@@ -518,7 +518,7 @@ int credit_void(const till_sale& sale) {
   p.add_row(reserved ? 0 : -paid, pay_type::card);
   p.add_line("Void $" + with_point(paid) + " " + p.t.card());
   p.m.stay_key = true;
-  const key_lock held(p.m.database, p.m.doc_address);  // nobody else gets the sale before it is void
+  const key_lock held(p.m.database, p.m.doc_address);  // no other till changes the sale before it is void
   if (file_checked(p.m) && void_document(p.m)) {
     p.drop_note();
     return 1;

@@ -56,7 +56,8 @@ struct till_clerk : clerk {
 struct shared_tills : invoice, testing::WithParamInterface<shop_kind> {
   shared_tills() : invoice(GetParam().family) {}
 
-  std::set<std::string> given_up;  // numbers of sales during which a till was switched off
+  // Numbers of sales during which a till was switched off, or the terminal's line broke.
+  std::set<std::string> given_up;
 
   void see_to_strays() {
     for (const stray_payment& stray : stray_card_payments(db)) {
@@ -105,13 +106,27 @@ TEST_P(shared_tills, charge_no_card_without_an_invoice) {
   record_ptr settings(rconel(db, defaults::record));
   occ_put_text(settings.get(), defaults::text::settings, defaults::settings::supervisor_password, hash);
   ASSERT_TRUE(rcwrtd(db, settings));
-  company.before_sign_on =
-      "pass Calculate a discount | N\npass exceed | Y\npass below cost\npass Insufficient\npass has been paid\n"
-      "pass several card payments\npass Document already voided\npass has been used\npass Abandon your "
-      "changes | Y\npass At beginning of file\npass paid by credit card\npass greater than zero\npass "
-      "supervisor password | boss\n"
-      "pass has this record locked\npass Another user has just changed\npass Can't alter voided\n"
-      "pass The card was not accepted\npass A card payment has no invoice | N\n";
+  company.before_sign_on = R"(
+    pass Calculate a discount | N
+    pass exceed | Y
+    pass below cost
+    pass Insufficient
+    pass has been paid
+    pass several card payments
+    pass Document already voided
+    pass has been used
+    pass Abandon your changes | Y
+    pass At beginning of file
+    pass paid by credit card
+    pass greater than zero
+    pass supervisor password | boss
+    pass has this record locked
+    pass Another user has just changed
+    pass Can't alter voided
+    pass The card was not accepted
+    pass The terminal hasn't told
+    pass A card payment has no invoice | N
+  )";
   ASSERT_EQ(company.play("open POS\nenter " + GetParam().goods[0] + "\npress F10\nexpect GT = 0.00"), "");
   till_clerk clerks[] = {{*this, GetParam(), 0}, {*this, GetParam(), 1}, {*this, GetParam(), 2}};
   const auto end =
@@ -125,7 +140,7 @@ TEST_P(shared_tills, charge_no_card_without_an_invoice) {
                           n == killed ? "-s KILL 0." + std::to_string(3 + clerks[0].roll(6)) : "250");
     });
     for (int n = 1; n <= tills; ++n) EXPECT_EQ(n == killed ? "" : said[n - 1], "") << steps[n - 1];
-    if (killed) see_to_strays();
+    see_to_strays();
     expect_charged_as_booked();
     EXPECT_EQ(company.check(), "");
     if (HasFailure()) return;
