@@ -72,6 +72,32 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
   EXPECT_NE(text.find("UNCHECKED"), text.npos);
 }
 
+// As each January: the check that was refused needn't be typed anew.
+TEST_F(payroll_setup, a_check_is_filed_once_its_year_has_rates) {
+  EXPECT_EQ(company.play(R"(
+    pass still marked as UNCHECKED | Y
+    today BNY
+    open PY
+    enter JUNE
+    message Payroll tax table FED has no rates for the check date
+    answer
+    press F10
+    message Payroll tax table FED has no rates for the check date
+    answer
+    open PAYTAXES
+    press F5 F10
+    enter IA
+    press F5 F10
+    press F9
+    expect screen PY
+    press F10
+    message The tax rates are known now. These are the new amounts.
+    answer
+    press F10
+    expect @ = Add:)"),
+            "");
+}
+
 TEST_F(payroll_setup, a_table_that_somebody_else_has_filed_meanwhile_isnt_overwritten) {
   const int db = company.open();
   ASSERT_EQ(company.play(R"(
