@@ -74,14 +74,15 @@ void shown(mlDMA variety) {
   put_next_number();
 }
 
-// A bushel or an acre without its weight counts as a pound: ten bushels of oats would cost as much as ten
-// pounds.
+// A bushel or an acre of seed without its weight counts as a pound: ten bushels of oats would cost as much as
+// ten pounds. Work that is done by the acre has none.
 bool tells_weight_of_unit(card& now) {
   constexpr struct {
-    char unit;
-    const char *label, *question;
-  } weights[] = {{'B', "BUSHEL", "How much does a bushel of it weigh, such as 60LB?"},
-                 {'A', "RATE", "How much of it is sown on an acre, such as 25LB?"}};
+    const char *unit, *label, *question;
+  } weights[] = {{"B", "BUSHEL", "How much does a bushel of it weigh, such as 60LB?"},
+                 {"A", "RATE", "How much of it is sown on an acre, such as 25LB?"},
+                 {"H", "RATE", "How much of it is sown on an acre, such as 25LB?"}};
+  if (list_shares_item(labelled("CLASSES").text().c_str(), "NSD")) return true;
   for (const auto& w : weights)
     if (!now["UNIT"].empty() && now["UNIT"][0].starts_with(w.unit) && now[w.label].empty()) {
       refuse_card({0, w.question, w.label});

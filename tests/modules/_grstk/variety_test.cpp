@@ -268,7 +268,9 @@ TEST_F(varieties, tell_what_a_bushel_of_them_weighs) {
       company.play("pass Customer has Prebuy\npass Insufficient\npass exceed | Y\n"
                    "open INVENTORY\nenter OATS | Jerry | OATS\ngo UNIT\nenter Bushels\nclick Prices\n"
                    "enter 12.00\npress F10\nmessage How much does a bushel of it weigh\nanswer\n"
-                   "expect at BUSHEL\nenter 32LB\npress F10\nexpect CODE empty\nclose\n"
+                   "expect at BUSHEL\nenter 32LB\npress F10\nexpect CODE empty\n"
+                   "enter SPRAY | Spraying\ngo UNIT\nenter Acres\nclick Details\ngo CLASSES\nenter NSD\npress F10\n"
+                   "expect CODE empty\nclose\n"
                    "open LOT\nenter OATS.J1\nexpect VARIETY = OATS\npress F10\nexpect CODE empty\nclose\n"
                    "open NV\nenter RUSK\ngo QO:1\nenter 320 | OATS.J1\ngo UM:1\nenter L\n"
                    "expect AM:1 = 120.00\npress F6"),
