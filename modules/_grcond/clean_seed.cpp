@@ -55,17 +55,11 @@ bool is_clean_seed(const sheet_block& m, int line) {
          out == clean_seed_in(m, line, m.from.quantity.quantity(line));
 }
 
-// The weights count all lots that go in, also where nobody wants a quantity proposed.
 void propose_clean_seed(const sheet_block& m, int line) {
-  const amount clean = m.to.quantity.empty(line) ? clean_seed_in(m, line, m.from.quantity.quantity(line)) : 0;
-  if (!clean) return;
-  if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
+  if (!m.to.quantity.empty(line) || setting_is_on("PROCESSNOTOQTY", -1)) return;
+  if (const amount clean = clean_seed_in(m, line, m.from.quantity.quantity(line)))
+    put_units(m.to.quantity, clean, line);
   m.to.extend(line);
-  double pounds = 0;
-  for (int n = m.from.lines(); n; --n) pounds += clean_pounds_in(m, n, m.from.quantity.quantity(n));
-  const charge_fields& c = m.charge;
-  if (!is_typed(c.clean)) c.clean.put_number(std::llround(pounds));
-  if (!is_typed(c.in)) c.in.put_number(std::llround(all_pounds(m.from)));
 }
 
 void propose_clean_seed_anew(const sheet_block& m, int line) {

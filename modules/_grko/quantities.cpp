@@ -182,8 +182,7 @@ constexpr struct {
 } columns[] = {
     {&seed_sale_fields::ordered, ordered_typed},
     {&seed_sale_fields::shipped, open_typed},
-    {&seed_sale_fields::price,
-     [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
+    {&seed_sale_fields::price, [](order_block& m, int line) { price_typed(m, line); }},
     {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
     {&seed_sale_fields::discount, [](order_block& m, int line) { take_customers_discount(m, line); }},
     {&seed_sale_fields::description, description_typed},

@@ -226,8 +226,7 @@ int item_field() {
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,
-          {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)},
-          m.keeps_prices)) {
+          {.with_lots = true, .moves_stock = moves_stock, .selling = true, .unit = m.at.unit.text(line)})) {
     if (before.variety != m.at.item.link(line)) add_up_invoice(m);  // one that was refused is gone
     return 0;
   }

@@ -203,7 +203,7 @@ void shipped_typed(invoice_block& m, int line) {
 // Prices ----------------------------------------------------------------------------------------------------
 
 void new_price_typed(invoice_block& m, int line) {
-  price_typed(m, line, "L");
+  price_typed(m, line);
   renew_line(m, line);
 }
 

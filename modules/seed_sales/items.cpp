@@ -180,7 +180,7 @@ void note_replaced(seed_sale_block& m, int line) {
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;
-  if (m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
+  if (m.at.price.empty(line)) return false;
   if (!m.doc_address && std::ranges::count(lines_at_list(m), line)) return true;
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
@@ -271,23 +271,23 @@ std::vector<int> other_lines_at_list(const seed_sale_block& m, int line) {
   return others;
 }
 
-void replace_variety(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+void replace_variety(seed_sale_block& m, int line, const seed_choice& choice) {
   const seed_goods former = goods_of(m, line);
   drop_discounts(m, line);
   const std::vector<int> others = other_lines_at_list(m, line);
   put_seed(m, line, choice);
   follow_list(m, others);
   leave_usual_unit(m, former, line);
-  const bool price_holds = keeps_price || (choice.variety && is_typed(m.at.price, line));
+  const bool price_holds = choice.variety && is_typed(m.at.price, line);
   const amount price = price_holds ? exact_price(m, line) : 0;
   forget_item(m, true, line);
   if (price) put_exact_price(m, price, line);
 }
 
-void replace_lot(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+void replace_lot(seed_sale_block& m, int line, const seed_choice& choice) {
   const seed_goods former = goods_of(m, line);
   const bool is_typed_price = is_typed(m.at.price, line),
-             is_listed_anew = !keeps_price && (costs_as_lot(m, line) || becomes_bags(m, choice.lot, line));
+             is_listed_anew = costs_as_lot(m, line) || becomes_bags(m, choice.lot, line);
   const std::vector<int> others = is_listed_anew ? other_lines_at_list(m, line) : std::vector<int>();
   put_seed(m, line, choice);
   const bool is_in_other_unit = counts_as_lot(m, former, line);
@@ -298,16 +298,16 @@ void replace_lot(seed_sale_block& m, int line, const seed_choice& choice, bool k
   if (is_typed_price) return;
   if (is_listed_anew || is_in_other_unit)
     clear_money(m, m.at.price, line);
-  else if (!keeps_price)
+  else
     price_by_weight(m, former, line);
 }
 
-void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+void replace_seed(seed_sale_block& m, int line, const seed_choice& choice) {
   if (m.at.line_codes && is_without_return(goods_of(m, line))) drop_line_code(m, "N", line);
   if (m.at.item.link(line) != choice.variety)
-    replace_variety(m, line, choice, keeps_price);
+    replace_variety(m, line, choice);
   else if (m.at.lot().link(line) != choice.lot)
-    replace_lot(m, line, choice, keeps_price);
+    replace_lot(m, line, choice);
   else
     put_seed(m, line, choice);  // now he has typed the lot himself
 }
@@ -492,7 +492,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   m.kind->totals(m);
 }
 
-bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool keeps_price) {
+bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
   if (is_abandoned()) {
     if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
     return false;
@@ -522,7 +522,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
   const seed_goods former = goods_of(m, line);
   const amount acres = acres_named(m.at.description.text(line));
-  replace_seed(m, line, choice, keeps_price);
+  const double price = price_as_typed(m, line);
+  replace_seed(m, line, choice);
   if (choice.place.empty()) choice.place = place_of(m, choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
@@ -531,6 +532,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     const typed_cells as_measured = typed_on_line(m, line);
     fill_line(m, choice.place, line);
     as_measured.put(line);
+    put_price_as_typed(m, line, price);
     keep_acres(m, former, acres, line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));

@@ -202,7 +202,7 @@ inline field wrong_date(const seed_sale_block& m) {
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
-bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
+bool take_sold_seed(seed_sale_block&, int line, const seed_pick&);
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
@@ -315,8 +315,11 @@ void follow_rate(const seed_sale_block&);
 amount listed_price(const seed_sale_block&, int line);  // the exact one, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 void account_typed(seed_sale_block&, const composite_account&, int line);  // the usual tax mark follows
-// `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
-void price_typed(seed_sale_block&, int line, const std::string& unit);
+void price_typed(seed_sale_block&, int line);
+// A typed price in the unit for which it was typed. It is for the right seed, too, whatever a bag of that
+// weighs. 0: for the line's unit, or nobody has typed one.
+double price_as_typed(const seed_sale_block&, int line);
+void put_price_as_typed(const seed_sale_block&, int line, double price);
 bool amount_typed(seed_sale_block&, int line);  // true: the line comes to just that
 // After another quantity: an amount without an item is for all, and one of seed may have waited for some.
 void charge_told_amount(seed_sale_block&, int line);

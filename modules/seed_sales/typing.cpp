@@ -88,15 +88,36 @@ static bool charge_as_told(seed_sale_block& m, int line, amount before) {
   return comes_to_it;
 }
 
-void price_typed(seed_sale_block& m, int line, const std::string& unit) {
+// Where the company has the setting UPRICE_IS_PER_LB, a price is typed for a pound; on orders for the unit
+// that the package names, as in 80M BAG. "": for that of the line.
+static std::string unit_of_typed_price(const seed_sale_block& m, int line) {
+  const bool is_order = !m.at.credited;
+  if (!setting_is_on("UPRICE_IS_PER_LB")) return "";
+  return is_order ? ParseHowpak(m.at.package.text(line)).unit : "L";
+}
+
+double price_as_typed(const seed_sale_block& m, int line) {
+  const quiet_units quiet;
+  const std::string unit = unit_of_typed_price(m, line);
+  double price = static_cast<double>(exact_price(m, line));
+  const bool is_converted = !unit.empty() && is_typed(m.at.price, line) && m.at.item.link(line) &&
+                            to_uomf(nullptr, unit_of(m, line), {unit}, goods_of(m, line), &price);
+  return is_converted ? price : 0;
+}
+
+void put_price_as_typed(const seed_sale_block& m, int line, double price) {
+  const std::string unit = unit_of_typed_price(m, line);
+  if (price == 0 || unit.empty() || !to_uomf(nullptr, {unit}, unit_of(m, line), goods_of(m, line), &price))
+    return;
+  const price_conversion converted(m, line);
+  put_exact_price(m, std::llround(price), line);
+}
+
+void price_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
-  if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
-    double price = static_cast<double>(exact_price(m, line));
-    if (to_uomf(nullptr, {unit}, unit_of(m, line), goods_of(m, line), &price))
-      put_exact_price(m, std::llround(price), line);
-  }
+  if (was_edited()) put_price_as_typed(m, line, static_cast<double>(exact_price(m, line)));
   keep_twin(m, at.price, line);
   note_typed_cost(line_figures_of(m), line);
   charge_as_told(m, line, before);

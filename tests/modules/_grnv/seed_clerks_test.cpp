@@ -573,6 +573,18 @@ TEST_F(seed_clerks, type_a_digit_for_a_package_and_the_price_of_a_pound) {
       "");
 }
 
+// 40.00 are for a pound, also of the corn that was named by mistake.
+TEST_F(seed_clerks, charge_the_price_of_the_right_seed_whatever_the_company_lets_stand) {
+  const int db = administer();
+  ASSERT_TRUE(put_setting(db, "UPRICE_IS_PER_LB", "Y") && put_setting(db, "CHANGE NV PRICE", "N"));
+  company.close();
+  const std::string wrong = "\nenter RUSK\ngo QO:1\nenter 100 | CRN4210.4210-F\n",
+                    right = "go IN:1\nenter ALF301.A27\n";
+  EXPECT_EQ(play("open NV" + wrong + right + "expect AM:1 = 345.00\npress F6" + wrong +
+                 "go UP:1\nenter 40\n" + right + "expect UP:1 = 40.0000\n"),
+            "");
+}
+
 TEST_F(seed_clerks, write_a_monthly_invoice_from_a_memorized_one) {
   const std::string used = "open MEMORIZED\nexpect US:1 = ";
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\npress Ctrl+F10\n"
