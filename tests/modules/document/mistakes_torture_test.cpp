@@ -2,8 +2,9 @@
 // to the same: what is stored, the journal, the stock, all balances. What is typed comes by chance from the
 // tables below, a row for each cell.
 //
-// With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. A document that fails is made as
-// short as possible, and told as a script.
+// With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run, and TEST_STEPS are played first:
+// steps that give the company other settings. A document that fails is made as short as possible, and told as
+// a script.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -1067,7 +1068,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
 
   void SetUp() override {
-    std::string steps;
+    std::string steps = getenv("TEST_STEPS") ? getenv("TEST_STEPS") : "";
     for (const int number : numbers) steps += numbered(kind.prepared, number);
     if (!steps.empty()) {
       ASSERT_EQ(company.play(kind.may_hear + steps), "");
