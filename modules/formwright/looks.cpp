@@ -69,11 +69,14 @@ static std::string as_words(std::string name) {  // NET_SALES: "Net sales"
   return name;
 }
 
-// (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
-// What is reckoned from other totals is headed by its own.
+// (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like TOTAL OF NV: what is compared only
+// chooses. Where such a column is added up, it's headed by the name of that sum, since others like it may
+// stand beside it: OCTOBER, NOVEMBER. So is what is reckoned from other sums.
 std::string usual_title(const report_definition& d, const report_fields& in, int n) {
   const std::string told = in.text(data, n), text = shown_value(told), shown = without_comparisons(text);
   if (told.empty() || rule_in(told).length) return "";
+  const std::string name_of_sum = as_words(in.text(total, n));
+  if (shown != text && !name_of_sum.empty()) return name_of_sum;
   if (multiplies_data(in_capitals(shown))) return "Value";
   data_words words = words_here(state());
   const translated t = translate(words, shown);
@@ -81,7 +84,7 @@ std::string usual_title(const report_definition& d, const report_fields& in, int
       t.mask.starts_with("' /") && !compares(shown) && !reckoned_shape(d, shown, false).empty();
   if (is_time) return "Days";
   const std::string title = t.title.empty() ? translate(words, text).title : t.title;
-  return title.empty() ? as_words(in.text(total, n)) : title;
+  return title.empty() ? name_of_sum : title;
 }
 
 std::string usual_side(const std::string& shape) {

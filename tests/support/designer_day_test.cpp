@@ -47,7 +47,7 @@ enter (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV
 expect BTITLE:2 = Total
 go BDATA:2
 enter (stodt(DATE OF NV)[1;2] = "10") * TOTAL OF NV | OCTOBER
-expect BTITLE:2 = Total
+expect BTITLE:2 = October
 expect BMASK:2 = #,###,###^##
 go BDATA:3
 enter OCTOBER + OCTOBER
