@@ -164,6 +164,18 @@ static bool joins_words_and_figure(const data_words& words, const std::string& t
          type_of(state().database, t.text) != a_text;
 }
 
+// A subtotal of TOTAL OF NV would show that of the customer's last invoice, and look like the sum.
+static bool is_taken_for_sum(const data_words& words, const std::string& text) {
+  const report_definition d = definition_on_screen();
+  const std::uint32_t controls = flags_from_text(d.text(report_field::controls).c_str());
+  if (controls & page_control::group_heading || usual_side(usual_mask(d, text)).empty()) return false;
+  return std::ranges::any_of(references_in(mark_references(words, text)), [&](const std::string& marked) {
+    const std::string name = marked.substr(1, marked.size() - 2);
+    const bool is_of_record = !name.ends_with(" OF SYSTEM") && !name.ends_with(" OF SCREEN");
+    return is_of_record && differs_in_group(words, d, name);
+  });
+}
+
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
@@ -189,6 +201,10 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   const bool is_unknown =
       is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str());
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
+  if (prompt == item_data && words.messages.empty() && is_taken_for_sum(words, text))
+    words.messages.push_back(text + " is only that of the last record here.\xFE" +
+                             "For the sum, name a total beside its column on the page Body,\xFE" +
+                             "and type that name here.");
 }
 
 static void check_data(int prompt, int line) {

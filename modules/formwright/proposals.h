@@ -39,3 +39,5 @@ void close_up_column(report_definition&, const report_definition& before, int go
 void follow_selection(report_definition&, const report_definition& before, const changed_place&);
 // By which group, if any, the records no longer stand together because this line of the order comes first.
 std::string parted_group(const report_definition&, int line);
+// A customer's invoices differ in their totals, but not in his balance.
+bool differs_in_group(const data_words&, const report_fields& subtotal, const std::string& value);

@@ -430,6 +430,8 @@ expect SMASK:1 = #,###,###^##
 # Words before a figure of no column begin where those of other lines do
 go SDATA:2
 enter MEDICARE OF PY
+message only that of the last record
+answer
 expect SALIGN:2 = R
 go SMASK:2
 press Home Shift+End
