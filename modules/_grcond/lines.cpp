@@ -199,11 +199,11 @@ former_terms terms_on(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 // Another lot of the same variety may be kept in another unit. Loads are weighed, whatever their lot is kept
-// in, and what nobody has typed goes by the unit that stands there.
+// in.
 bool is_in_lots_unit(const sheet_block& m, const sheet_fields& at, int line) {
-  const bool is_told = m.doc_address || is_typed(at.quantity, line);
-  return m.screen->mode == processing && is_told && !is_typed(at.unit, line) &&
-         is_in_unit_of_lot(at.goods(line), at.unit.text(line), true);
+  const bool has_quantity = m.doc_address || is_typed(at.quantity, line);
+  return m.screen->mode == processing && !is_typed(at.unit, line) &&
+         is_in_unit_of_lot(at.goods(line), at.unit.text(line), has_quantity);
 }
 
 void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const seed_choice& before,

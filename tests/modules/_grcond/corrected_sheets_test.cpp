@@ -207,6 +207,9 @@ TEST_F(seed_plant, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
                    "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter WHT88.W4\n"
                    "message Is this line in Lbs, too\nanswer N\nexpect U1:1 = B\n" +
                    filed +
+                   // Nobody has told a quantity yet
+                   "enter 1\ngo IF:1\nenter WHT88.W2\ngo IF:1\nenter WHT88.W4\nexpect U1:1 = L\n"
+                   "expect U2:1 = L\npress F6\n"
                    // What comes out was counted alike
                    "enter 1\ngo IF:1\nenter WHT88.W2 | 60\ngo IT:1\nenter WHT88.W1-R | 54\n"
                    "expect U2:1 = B\ngo IF:1\nenter WHT88.W4\nmessage Is this line in Lbs, too\nanswer Y\n"
