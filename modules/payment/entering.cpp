@@ -149,16 +149,22 @@ void offer_discount(const payment_block& b, const owed_invoice& invoice, int lin
     b.at.discount.put_amount(discount, line);
 }
 
+// What was offered to whoever pays all goes when he pays a part. On a part, somebody has typed the discount.
 void take_offer_back(const payment_block& b, int line) {
   const payment_fields& at = b.at;
   if (!at.invoice.link(line) || at.discount.empty(line) || at.discount.is_current()) return;
   const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
   if (invoice.is_overpaid()) return;
   const amount offered = invoice.discount_on(at.date.day()), open = invoice.balance();
-  const bool pays_all = at.net.is_current()
-                            ? at.net.number(line) >= open - rounded_product(open, offered, whole)
-                            : at.amount.number(line) == open;
-  if (!pays_all && at.discount.number(line) == offered) at.discount.clear(line);
+  const auto pays_all = [&] {
+    return at.net.is_current() ? at.net.number(line) >= open - rounded_product(open, offered, whole)
+                               : at.amount.number(line) == open;
+  };
+  const auto paid_all = [&] {
+    const former_text before({current_pws()->curprompt}, line);
+    return pays_all();
+  };
+  if (!pays_all() && paid_all() && at.discount.number(line) == offered) at.discount.clear(line);
 }
 
 // The stored payment had paid just what stands on the line now: it pays it as it did.

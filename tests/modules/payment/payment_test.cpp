@@ -29,7 +29,10 @@ TEST_F(payment, in_time_is_offered_the_discount_of_the_terms) {
                    "enter 50.00\nexpect AM:1 = 50.00\npress F6\nenter MILLER | 1003\ngo NE:1\nenter 250.00\n"
                    "expect DI:1 empty\npress F6\nenter MILLER | 1003\ngo DT\nenter 0312\nexpect GT = 250.00\n"
                    "go DT\nenter 0311\nexpect GT = 245.00\ngo DI:1\nenter 0\ngo DT\nenter 0312\ngo DT\n"
-                   "enter 0311\nexpect GT = 250.00\ngo DI:1\nenter 2\n" +
+                   "enter 0311\nexpect GT = 250.00\n"
+                   // Who gives it for a part still does when that was mistyped.
+                   "go AM:1\nenter 10.00\ngo DI:1\nenter 2\ngo AM:1\nenter 100.00\nexpect GT = 98.00\n"
+                   "go AM:1\nenter 250.00\n" +
                    filed),
       "");
   EXPECT_TRUE(is_paid(T_INVOICE, "1003", nv::fixed::flags));
