@@ -1,5 +1,7 @@
 // An order in its record and on the screen.
+#include <set>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "grbq.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
@@ -46,6 +48,33 @@ bool shares_add_up(const order_block& m) {
     m.own.share.put_amount(sum - others, last_untyped);
   }
   return sum == quantity_one || refuse_filing("The growers' shares must add up to 100 %", m.own.share);
+}
+
+bool has_same_growers(const record_buffer* a, const record_buffer* b) {
+  for (int n = 1; n <= most_growers; ++n)
+    if (occ_value(a, value::vendor, n) != occ_value(b, value::vendor, n) ||
+        number_in(a, text::grower_share, n) != number_in(b, text::grower_share, n))
+      return false;
+  return true;
+}
+
+// Processing sheets have charged the contract's growers for cleaning, each his share. They do so anew when
+// they are filed again.
+void tell_who_was_charged(const filing& f) {
+  if (!f.refiling() || has_same_growers(f.old_record.get(), f.record.get())) return;
+  std::set<std::string> sheets;
+  key_run by_contract(T_PROCESS, process::index::contract, f.address);
+  while (const mlDMA at = by_contract.next()) {
+    const record_ptr sheet = read_of(f.notes.database, T_PROCESS, at);
+    const std::int64_t flags = fixed_int(sheet.get(), process::fixed::flags);
+    const bool has_charged = flags & process::flags::grower_charged && !(flags & process::flags::voided);
+    if (has_charged) sheets.insert(text_in(sheet.get(), process::text::number));
+  }
+  std::string told =
+      "The former growers were charged for cleaning.\rThese processing sheets charge the right "
+      "ones when you file them again:";
+  for (const std::string& number : sheets) told += ' ' + number;
+  if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
 }
 
 // Status ----------------------------------------------------------------------------------------------------
@@ -109,6 +138,7 @@ bool store_order(filing& f) {
                std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                          occ_count(order, text::ordered), occ_count(order, text::unit_cost)}));
   store_flags(f, status_of(f));
+  if (m.is_contract) tell_who_was_charged(f);
   return relist_document(f.notes.database, f.address, f.old_record.get(), order);
 }
 

@@ -17,6 +17,15 @@ TEST_F(seed_plant, credits_the_growers_who_share_that_by_their_shares) {
                          filed),
             "");
   EXPECT_EQ(owed_for("P501"), (std::vector<std::string>{"3750", "2250", "2000"}));
+  // Shares that are put right hold for what was charged once that is filed again.
+  EXPECT_EQ(
+      company.play("pass will have no balance | Y\npass Are you receiving | N\nopen GROWERCONTRACT\ngo "
+                   "BQ\nenter 3001\ngo GS:1\nenter 60\n"
+                   "go GS:2\nenter 20\npress F10\nmessage when you file them again: P501\nanswer\n"
+                   "expect NM empty\npress F9\nopen PROCESS\ngo PN\nenter P501\ngo DE\nenter Cleaned\n" +
+                   filed),
+      "");
+  EXPECT_EQ(owed_for("P501"), (std::vector<std::string>{"4500", "1500", "2000"}));
   EXPECT_EQ(company.check(), "");
 }
 
@@ -99,7 +108,7 @@ TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
       company.play("pass add it now | Y\npass at its former cost\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
                    "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n" +
                    bill("X-1", "W3", "message has come with receiver\nanswer Y\n") +
-                   corrected("6001", "W4", "message has come with no receiver\nanswer N\n") +
+                   corrected("6001", "W4", "message No receiver has brought\nanswer N\n") +
                    bill("X-2", "W5", "") + "pass Is this line in | N\n" +
                    corrected("6002", "W3", "message has come with receiver\nanswer Y\n") + "press F9\n" +
                    "open LOT\nenter WHT88.W4\nexpect ONHAND = 100.0000\npress F9\nopen LOT\nenter "
@@ -764,7 +773,7 @@ TEST_F(seed_plant, has_a_load_once_when_its_lot_is_put_right_after_its_bill) {
                    "enter 1000 | WHT88\npress F10\nexpect NM empty\npress F9\n"
                    "open RECEIVER\nenter 3001\ngo IT:1\nenter WHT88.W4 | 10000 | 4000\npress F10\n"
                    "expect GC empty\npress F9\nopen VB\nenter HOLM | H-1 | 100 | WHT88.W3\npress F10\n"
-                   "message has come with no receiver\nanswer Y\nexpect NM empty\npress F9\n"
+                   "message No receiver has brought\nanswer Y\nexpect NM empty\npress F9\n"
                    "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\nenter WHT88.W3\n"
                    "press F10\nexpect GC empty\npress F9\n" +
                    lot_is("WHT88.W3", "100.0000", "9.1000")),
@@ -779,7 +788,7 @@ TEST_F(seed_plant, brings_seed_with_its_cost_when_its_bill_had_named_the_lot_of_
       company.play("pass add it now | Y\npass at its former cost\n" + load_into("W3") +
                    bill_for("W3", "H-1", "100", "Y") +
                    "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter WHT88.W5\npress F10\n"
-                   "message has come with no receiver\nanswer N\nexpect NM empty\npress F9\n" +
+                   "message No receiver has brought\nanswer N\nexpect NM empty\npress F9\n" +
                    lot_is("WHT88.W5", "6000.0000", "0.1517")),
       "");
 }
