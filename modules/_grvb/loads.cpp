@@ -68,9 +68,12 @@ bool was_for_load(const bill_block& m) {
   return n > 0;
 }
 
-bool is_for_load(const bill_block& m, int line, const std::string& came_with) {
+bool is_for_load(const bill_block& m, int line, const std::optional<received_load>& came) {
+  const std::string lot = m.at.item.text(line);
   const std::string question =
-      m.at.item.text(line) + " has come with " + came_with + ".\rIs this the bill for a receiver's load";
+      came ? lot + " has come with receiver " + came->receiver + ".\rIs this the bill for a receiver's load"
+           : "No receiver has brought " + lot +
+                 ".\rIs this the bill for a load that is in another lot, or still to come";
   return ask_yes_no(message::plain, with_backslashes(question).c_str());
 }
 }
@@ -89,13 +92,13 @@ void recognise_bills_for_loads(bill_block& m) {
     const mlDMA lot = m.lot().link(line);
     const std::string typed = m.own.classes.text(line);
     if (const auto came = last_load_into(m, lot)) {
-      if (typed != came->code_of_bill() && is_for_load(m, line, "receiver " + came->receiver))
+      if (typed != came->code_of_bill() && is_for_load(m, line, came))
         put_code(line, came->code_of_bill(), came->settled);
     } else if (typed.empty()) {
       const auto elsewhere = load_of_vendor(m, m.at.item.link(line));
-      if (elsewhere && is_for_load(m, line, "no receiver"))
+      if (elsewhere && is_for_load(m, line, {}))
         put_code(line, elsewhere->code_of_bill(), elsewhere->settled);
-    } else if (was_for_load(m) && !is_for_load(m, line, "no receiver")) {
+    } else if (was_for_load(m) && !is_for_load(m, line, {})) {
       const bool had_cost = typed == code_for_load_with_cost;
       put_code(line, "", had_cost ? stock_account(m, {lot, m.database}) : composite_account{});
     }

@@ -135,7 +135,8 @@ struct seed_firm : seed_buyer {
       "\npass Prebuy\npass add it now | Y\npass exceed | Y\npass Quantity on Hand\n"
       "pass below cost\npass at its former cost\npass Correct them | Y\npass has cost what it should\n"
       "pass at another cost\npass than has come\npass Take the bill up again | Y\npass has been used\n"
-      "pass with no receiver | Y\npass with receiver | N\npass If it is the bill | Y\npass has been changed, "
+      "pass No receiver has brought | Y\npass with receiver | N\npass If it is the bill | Y\npass has been "
+      "changed, "
       "or used | Y\n";
 
   explicit seed_firm(bool loads_have_costs) {
