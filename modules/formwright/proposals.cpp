@@ -222,6 +222,32 @@ static void follow_columns(const change& c) {
   }
 }
 
+// CHANGED(NAME OF NAME) and OLD(NAME OF NAME) are both about NAME OF NAME.
+static std::string without_function(const std::string& text, const std::string& function) {
+  const bool has_function = text.starts_with(function + "(") && text.ends_with(')');
+  return has_function ? text.substr(function.size() + 1, text.size() - function.size() - 2) : text;
+}
+
+// A subtotal that tells the name of its group tells that of the right one: what a salesman has sold would
+// bear the name of his last customer. Gives the lines of these items.
+static std::vector<int> name_right_group(subtotal_page& page, const report_fields& before) {
+  std::vector<int> items;
+  const auto name_of_group = [](const report_fields& in, int line) {  // SALESMAN OF NV->NAME OF NAME
+    return with_field_behind(state().lookup, without_function(in.text(break_data, line), "CHANGED"));
+  };
+  for (int line = 1; line <= page.lines(break_data); ++line) {
+    const std::string former = name_of_group(before, line), group = name_of_group(page, line);
+    if (former.empty() || group.empty() || group == former) continue;
+    for (int n = 1; n <= page.lines(item_data); ++n) {
+      const std::string item = page.text(item_data, n);
+      if (without_function(item, "OLD") != former) continue;
+      page.put(item_data, n, item == former ? group : "OLD(" + group + ")");
+      items.push_back(n);
+    }
+  }
+  return items;
+}
+
 static void follow_subtotals(const change& c) {
   const std::size_t shown = std::max(std::atoi(screen_text(page_shown).c_str()), 1);
   const int line = c.at.line;
@@ -229,11 +255,16 @@ static void follow_subtotals(const change& c) {
     subtotal_page& page = c.now.pages[n - 1];
     const bool is_here = n == shown && c.at.in_list(subtotal_items.first, subtotal_items.last),
                prints = !page.text(item_data, line).empty() || !page.text(item_mask, line).empty();
+    std::vector<int> renamed;
+    if (c.at.prompt == break_data && n == shown) renamed = name_right_group(page, fields_in(c.before, n));
     if (is_here && prints && page.text(item_row, line).empty()) {
       const std::string& above = page.text(item_row, line - 1);
       page.put(item_row, line, above.empty() ? "1" : above);
     }
     follow(subtotal_items, {c.before, c.filled, c.now, is_here ? c.at : changed_place()}, n);
+    for (const int item : renamed)  // those without a column of their own stay where the former name stood
+      if (!model_of_item(c.now, page.text(item_data, item)).column)
+        page.put(item_column, item, fields_in(c.filled, n).text(item_column, item));
     if (is_here && prints && page.text(item_column, line).empty())
       page.put(item_column, line, column_of_subtotal_item(c.now, page, line));
   }

@@ -678,6 +678,8 @@ enter DATE OF NV
 go SBREAK:1
 press End Shift+Home
 enter NAME OF NAME
+expect SDATA:1 = OLD(NAME OF NAME)
+expect SMASK:1 = ~
 click Select
 expect SORT:1 = NAME OF NAME
 expect SORT:2 empty
