@@ -129,41 +129,58 @@ void tell_mistaken_costs(payment_plan& p, const partner& nursery, const record_b
                false);
 }
 
+bool agree(const std::vector<record_ptr>& invoices, amount came) {
+  amount owed = 0;
+  for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
+  return std::abs(owed - came) < std::ssize(invoices);  // each is rounded by itself
+}
+
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
-// twice: the first one counts.
-void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
-  const record_ptr who = get::read(T_NAME, nursery);
-  const partner to{nursery, text_in(who.get(), name::text::code), text_in(who.get(), name::text::name)};
-  const std::string number = text_in(order, ko::text::number) + "-" + to.code;
-  const mlDMA bought = purchase_order_to(nursery, text_in(order, ko::text::number));
-  if (!bought) return p.report(text_in(order, ko::text::number) + "\nNursery BQ is missing for " + to.name);
+// twice: the first one counts. None: the clerk is told what is missing.
+std::vector<record_ptr> invoices_to_pay(payment_plan& p, const std::string& order, const partner& nursery) {
+  const mlDMA bought = purchase_order_to(nursery.address, order);
+  if (!bought) {
+    p.report(order + "\nNursery BQ is missing for " + nursery.name);
+    return {};
+  }
+  const std::string number = order + "-" + nursery.code;
   std::vector<record_ptr> invoices;
   for (const mlDMA at : invoices_of(bought)) invoices.push_back(get::read(T_VB, at));
-  if (invoices.empty()) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
+  if (invoices.empty()) {
+    p.report(nursery.name + "\nPurchase invoice missing for\npurchase order " + number);
+    return {};
+  }
   const auto number_at = [&](int n) { return text_in(invoices[n].get(), vb::text::number); };
   const record_ptr purchase = get::read(T_BQ, bought);
   const amount came = worth_of(purchase.get()).received;
-  const auto agree_with_order = [&] {
-    amount owed = 0;
-    for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
-    return std::abs(owed - came) < std::ssize(invoices);  // each is rounded by itself
-  };
-  if (invoices.size() > 1 && !agree_with_order()) {
+  if (invoices.size() > 1 && !agree(invoices, came)) {
     p.report("Two purchase invoices for BQ " + number + "\nVB: " + number_at(0) + "\nVB: " + number_at(1));
     invoices.resize(1);
   }
-  if (!agree_with_order())
-    p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
-             false);
+  if (agree(invoices, came))
+    tell_mistaken_costs(p, nursery, purchase.get());
   else
-    tell_mistaken_costs(p, to, purchase.get());
+    p.report(nursery.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
+             false);
+  return invoices;
+}
+
+// What is left on account then was paid on an invoice that has been typed again with less.
+void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
+  const record_ptr who = get::read(T_NAME, nursery);
+  const partner to{.address = nursery,
+                   .code = text_in(who.get(), name::text::code),
+                   .name = text_in(who.get(), name::text::name),
+                   .site = {}};
+  const std::string number = text_in(order, ko::text::number);
+  const std::vector<record_ptr> invoices = invoices_to_pay(p, number, to);
+  if (invoices.empty()) return;
   const record_buffer* const first = invoices[0].get();
   const mlDMA owed_on =
       posted_account(journal_of(first).get(), posting_in(first, vb::text::account_posting)).account;
   amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));
   for (const record_ptr& invoice : invoices) pay_invoice(p, to.code, order, invoice.get(), on_account);
-  take_more_back(p, to.code, text_in(order, ko::text::number), owed_on,
-                 on_account);  // an invoice was paid, and typed again with less
+  take_more_back(p, to.code, number, owed_on, on_account);
 }
 
 // Its flowers come from others after all, or the order is gone: a clerk has taken back the invoices that were
