@@ -164,7 +164,8 @@ static bool joins_words_and_figure(const data_words& words, const std::string& t
          type_of(state().database, t.text) != a_text;
 }
 
-// A subtotal of TOTAL OF NV would show that of the customer's last invoice, and look like the sum.
+// A subtotal of TOTAL OF NV would show that of the customer's last invoice, and look like the sum. What may
+// lack a value, such as the test of a lot, is never added up.
 static bool is_taken_for_sum(const data_words& words, const std::string& text) {
   const report_definition d = definition_on_screen();
   const std::uint32_t controls = flags_from_text(d.text(report_field::controls).c_str());
@@ -172,7 +173,7 @@ static bool is_taken_for_sum(const data_words& words, const std::string& text) {
   return std::ranges::any_of(references_in(mark_references(words, text)), [&](const std::string& marked) {
     const std::string name = marked.substr(1, marked.size() - 2);
     const bool is_of_record = !name.ends_with(" OF SYSTEM") && !name.ends_with(" OF SCREEN");
-    return is_of_record && differs_in_group(words, d, name);
+    return is_of_record && told_if(words, name).empty() && differs_in_group(words, d, name);
   });
 }
 
