@@ -8,7 +8,8 @@
 // quantity has a lower price than the order's had. What comes back costs what its invoice says.
 //
 // On an order a price that stands on a line is never changed, but for one that was found before there was a
-// quantity. On both, until they are filed, another customer has his own prices.
+// quantity or, on a new order, its unit: 3200 thousand seeds are 40 bags, not 3200. On both, until they are
+// filed, another customer has his own prices.
 #include <cmath>
 #include <functional>
 #include <map>
@@ -353,11 +354,11 @@ static bool goes_by_list(const seed_sale_block& m, group_prices& group, const me
          group.is_in_list(one);
 }
 
-std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
+static std::vector<int> lines_at_list(const seed_sale_block& m, int line, bool is_agreed) {
   std::vector<int> at_list;
   goods_at_hand known(m.database);
   for (const int part : with_parts(m, line)) {
-    const bool stays = !m.prices_follow && !m.at.shipped.empty(part);
+    const bool stays = is_agreed && !m.at.shipped.empty(part);
     if (!m.at.item.link(part) || stays || std::ranges::count(at_list, part)) continue;
     group_prices group(m, members_of(m, known, part));
     for (const member& one : group.members)
@@ -366,9 +367,14 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
   return at_list;
 }
 
+std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
+  return lines_at_list(m, line, !m.prices_follow);
+}
+
 std::vector<int> lines_at_list_before(const seed_sale_block& m, int line) {
   const former_text before({current_pws()->curprompt}, line);
-  return lines_at_list(m, line);
+  const bool is_agreed = !m.prices_follow && m.doc_address;
+  return lines_at_list(m, line, is_agreed);
 }
 
 static std::vector<int> all_at_list(const seed_sale_block& m) {

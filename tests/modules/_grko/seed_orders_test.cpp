@@ -70,6 +70,14 @@ TEST_F(seed_desk, prices_a_new_order_by_the_lot_that_was_meant) {
             "");
 }
 
+// 3200 thousand seeds are 40 bags. From 50 bags on each costs 255.00 instead of 268.00.
+TEST_F(seed_desk, prices_a_new_order_by_the_unit_that_was_meant) {
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass this season\npass Calculate a discount | N\npass credit limit\nopen KO\n"
+                "enter RUSK | | 3200 | CRN4210.4210-F\ngo UM:1\nenter M\nexpect AM:1 = 10,720.00\n"),
+            "");
+}
+
 // The customer's own took their place: NET 30, Walt, and on an invoice CASH.
 TEST_F(seed_desk, keeps_the_terms_that_were_typed_before_the_customer) {
   for (const std::string screen : {"KO", "NV"})
