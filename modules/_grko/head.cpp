@@ -1,6 +1,7 @@
 // The head of an order: its customer and what he brings, terms, accounts and what kind of document it is.
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "grkit/line_worth.h"
 #include "grko.h"
 #include "modules/document/told_figures.h"
 #include "modules/seed_sales/typed_head.h"
@@ -355,15 +356,40 @@ void note_freight(order_block& m) {
   }
 }
 
+static std::vector<int> lines_by_former_code(const order_block& m) {
+  const former_text code(m.at.price_code, 1);
+  return lines_at_list(m);
+}
+
+// Lines may be meant to have different codes, or the former one was a mistake: only the clerk knows.
+static void offer_new_prices(order_block& m, std::vector<int> at_former_list) {
+  std::erase_if(at_former_list, [&m](int line) {
+    const amount listed = listed_price(m, line);
+    return !listed ||
+           rounded_quotient(in_document_currency(m, listed), exact_units) == m.at.price.number(line);
+  });
+  if (at_former_list.empty() || current_pws()->has(flag::driven)) return;
+  std::string lines;
+  for (const int line : at_former_list) lines += (lines.empty() ? "" : ", ") + std::to_string(line);
+  if (!ask_yes_no(message::plain,
+                  ("The price of line " + lines + " goes by the former code. Change it, too").c_str()))
+    return;
+  follow_list(m, at_former_list);
+  add_up_order(m);
+  redisplay();
+}
+
 // Of lines that get their price from now on. Without one they have the customer's.
 int PriceCode() {
   order_block& m = current_order();
   if (!was_edited() || !may_change(m)) return 0;
+  const std::vector<int> at_former_list = lines_by_former_code(m);
   std::string code = m.at.price_code.text();
   if (code.empty()) {
     const record_ptr customer = customer_record(m.at.customer.link());
     code = text_in(customer.get(), seed_customer::text::price_code);
   }
   text_copy_max(m.price_class, code.c_str(), sizeof m.price_class - 1);
+  offer_new_prices(m, at_former_list);
   return 0;
 }

@@ -23,13 +23,17 @@ TEST_F(seed_desk, commits_the_seed_that_is_sold_under_another_name) {
             "");
 }
 
-// Lines that stand keep their price; the next ones go by the new code, or the customer's.
+// The next lines go by the new code, or the customer's. Those that stand do so when the former was a mistake.
 TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
-  EXPECT_EQ(company.play("pass Calculate a discount | N\npass Prebuy\nopen KO\nenter RUSK\n"
-                         "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
-                         "expect UP:1 = 241.0000\nclick Details\ngo PC\npress Backspace Enter\nclick Order\n"
-                         "go OQ:2\nenter 5 | CRN4210.4210-R\nexpect UP:2 = 268.0000\nexpect UP:1 = 241.0000"),
-            "");
+  EXPECT_EQ(
+      company.play("pass Calculate a discount | N\npass Prebuy\npass this season\nopen KO\nenter RUSK\n"
+                   "click Details\ngo PC\nenter D\nclick Order\ngo OQ:1\nenter 5 | CRN4210\n"
+                   "expect UP:1 = 241.0000\nclick Details\ngo PC\npress Backspace Enter\n"
+                   "message price of line 1 goes by the former code\nanswer N\nclick Order\n"
+                   "go OQ:2\nenter 5 | CRN4210.4210-R\nexpect UP:2 = 268.0000\nexpect UP:1 = 241.0000\n"
+                   "click Details\ngo PC\nenter D\nmessage line 2 goes by the former\nanswer Y\nclick Order\n"
+                   "expect UP:2 = 241.0000\nexpect GT = 2,410.00"),
+      "");
 }
 
 // What is left of its lines is no seed: 20 pounds of a mix were charged for nothing, or stood there as
