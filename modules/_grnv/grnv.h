@@ -48,8 +48,7 @@ struct invoice_block : seed_sale_block, till_state {
   bool at_till;         // it is, or the invoice is a cash sale (flag K), which has rows, too
 
   // The company's settings
-  bool allows_cash_sales, warns_of_stock, keeps_prices, receives_itself, ships_nothing_from_orders,
-      shows_prepayments;
+  bool allows_cash_sales, warns_of_stock, receives_itself, ships_nothing_from_orders, shows_prepayments;
   composite_account tax_account, line_tax_account, cash_account, card_account, cost_account, stock_account,
       purchases_account, prepaid_account;
 

@@ -242,7 +242,7 @@ composite_account posted_centres(const invoice_block& m) {
 // nothing tells who has typed them.
 struct lines_of_invoice {
   explicit lines_of_invoice(invoice_block& invoice)
-      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {
+      : m(invoice), lines(m, posted_centres(m)), agreed(agreements_by_names(m)) {
     for (int line = last_line(m); line; --line) {
       if (is_usual(m.own.cost_account, cost_account_of, line)) at_usual_cost.push_back(line);
       if (is_usual(m.own.stock_account, stock_account_of, line)) in_usual_stock.push_back(line);

@@ -256,8 +256,7 @@ constexpr document_column columns[] = {
 void read_settings(invoice_block& m) {
   m.asks_supervisor_for_holds = setting_is_on("CUSTOMERHOLDPASSWORD", -1);
   m.allows_cash_sales = !get::setting_begins("ALLOWCASHSALES", 'N', -1);
-  m.keeps_prices = get::setting_begins("CHANGE NV PRICE", 'N', -1);
-  m.prices_follow = !m.keeps_prices;
+  m.prices_follow = !get::setting_begins("CHANGE NV PRICE", 'N', -1);
   m.warns_of_stock = setting_is_on("NEG", -1);
   m.ships_nothing_from_orders = setting_is_on("ZEROSHIPPEDFROMKO", -1);
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);

@@ -271,18 +271,17 @@ struct shipped_whole {
   const column shipped;
 };
 
-lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_prices,
-                                     const composite_account& head)
-    : m(sale), keeps_prices(all_keep_prices), rate_before(sale.name_rate) {
+lines_of_customer::lines_of_customer(const seed_sale_block& sale, const composite_account& head)
+    : m(sale), rate_before(sale.name_rate) {
   const bool is_order = !m.at.credited;
   if (!is_order) mixes = mixes_once_at_parts(m);  // they have the quantities that are shipped
   const shipped_whole as_ordered(m);
   if (is_order) mixes = mixes_once_at_parts(m);
-  if (!keeps_prices) at_list = lines_at_list(m);
+  at_list = lines_at_list(m);
   const record_ptr customer = customer_record(m.at.customer.link());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   if (!m.doc_address) std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
-  for (int line = m.doc_address && !keeps_prices ? m.at.source.lines() : 0; line; --line)
+  for (int line = m.doc_address ? m.at.source.lines() : 0; line; --line)
     if (const price_source source = price_source_of(m, line); source.order) priced_by[line] = source;
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
     if (!m.at.shipped.empty(line) && !is_typed(m.at.discount, line) &&
@@ -356,7 +355,7 @@ void lines_of_customer::follow(bool is_paid) const {
                             : customers_discount(m, m.name_rate, line);
     if (rate != m.at.discount.number(line)) m.at.discount.put_amount(rate, line);
   }
-  if (!is_paid && !keeps_prices) follow_prices();
+  if (!is_paid) follow_prices();
   const bool is_order = !m.at.credited;  // its mixes are settled: they cost what they do whole
   if (!is_order) settle_mixes(m, mixes);
 }

@@ -417,8 +417,7 @@ amount price_by_source(const seed_sale_block&, int line, const price_source&);
 // filed keeps its price where the list has another one by now, even for the former customer. `head`: the
 // centres with which its lines were posted.
 struct lines_of_customer {
-  explicit lines_of_customer(const seed_sale_block&, bool keeps_prices = false,
-                             const composite_account& head = {});
+  explicit lines_of_customer(const seed_sale_block&, const composite_account& head = {});
   void follow(bool is_paid = false) const;  // the other one is there
 
  private:
@@ -426,7 +425,6 @@ struct lines_of_customer {
   bool costs_as_ordered(int line) const;
 
   const seed_sale_block& m;
-  const bool keeps_prices;
   const amount rate_before;
   std::vector<int> at_list, posted, discounted, mixes;
   std::map<int, price_source> priced_by;  // their orders

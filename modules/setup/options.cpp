@@ -172,7 +172,7 @@ constexpr known_option known_to_seed_firms[] = {
     {"GSTGL", "The same where VATGL isn't set"},
     {"AUTORECEIVE", "Y: lots that lack stock are received with the invoice"},
     {"NEG", "Y: warn as soon as more is typed than a lot has; N: never"},
-    {"CHANGE NV PRICE", "N: invoices keep the price that stands on a line"},
+    {"CHANGE NV PRICE", "N: prices on an invoice stay when quantities change"},
     {"ALLOWCASHSALES", "N: invoices need a customer who may charge"},
     {"ZEROSHIPPEDFROMKO", "Y: how much of an order is shipped is typed"},
     {"KOCOMMENTSTONV", "Y: invoices take over all comments of orders"},
