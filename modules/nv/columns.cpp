@@ -194,7 +194,6 @@ constexpr follow_up<sale_fields> of_sales[] = {
     {&sale_fields::cost, on_sale<cost_typed>, totals::tax_as_it_stands},
     {&sale_fields::tax, tax_typed, totals::tax_as_it_stands},
     {&sale_fields::tax_rate, rate_typed, totals::tax_from_rate},
-    {&sale_fields::line_percent, on_sale<price_code_typed>, totals::tax_as_it_stands},
 };
 constexpr follow_up<nv_fields> of_invoices[] = {
     {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
@@ -368,7 +367,11 @@ int quantity_field() {
   }
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
-    totals how = passes_price(m) ? totals::cost_only : settle_field(m, line);
+    totals how = totals::cost_only;
+    if (!passes_price(m)) {
+      const discounts_of_till kept(m, line);
+      how = settle_field(m, line);
+    }
     if constexpr (build.by_box)
       if (share_out_category(m, line)) how = totals::tax_from_rate;
     sum_up_hidden_lines(m);

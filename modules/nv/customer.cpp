@@ -373,18 +373,11 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
     take_customers_terms(m, customer, kept_terms);
 }
 
-// The office has no discounts: there the right customer's prices take the place of what the till has charged.
-static void tell_lost_discounts(const nv_block& m) {
-  const column typed(m.working_record, nv::text::lines_typed);
-  const bool had_any = std::ranges::any_of(typed.texts, [](const std::string& marks) {
-    return std::ranges::any_of(std::array{"!DP", "!UD", "!DI", "!AM"},
-                               [&](const char* told) { return tells_typed(marks, told); });
-  });
-  if (had_any && text_in(m.working_record, nv::text::sold_at_till) == "Y")
-    show_alert(alert::plain, ("These are the prices of " + m.at.customer.text() +
-                              ", without what\rwas taken off at the till. To keep that,\r"
-                              "put the customer right there.")
-                                 .c_str());
+// `listed`: the lines of a stored invoice that follow the list.
+static bool renew_customers_prices(nv_block& m, const std::vector<int>& listed) {
+  if (m.at_till) return renew_till_prices(m, listed);
+  const discounts_of_till kept(m);
+  return renew_prices(m, listed);
 }
 
 bool enter_customer(nv_block& m, mlDMA address) {
@@ -421,9 +414,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   show_his_head(m, customer.get(), his, kept_terms);
   const bool is_paid = m.own.cash.number() && !m.own.on_account.number();
   if (is_paid) listed.clear();  // what was paid at once has cost that
-  const bool has_new_prices =
-      is_another && (m.at_till ? renew_till_prices(m, listed) : renew_prices(m, listed));
-  if (has_new_prices && !m.at_till) tell_lost_discounts(m);
+  const bool has_new_prices = is_another && renew_customers_prices(m, listed);
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);
@@ -441,14 +432,13 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   m.at.address.put(address_line(customers_name));
   const record_ptr customer = customer_record(customers_name);
   take_his_conditions(m, customer.get());
-  if (m.at_till) {
-    const std::string typed = text_in(m.working_record, nv::text::sale_discount);
+  const std::string typed = text_in(m.working_record, nv::text::sale_discount);
+  if (m.at_till)
     m.customers_discount = till_discount(m, customer.get());
-    m.own.discount.put_amount(typed.empty() ? m.customers_discount : text_to_int64(typed.c_str()));
-    if (!typed.empty()) mark_agreed(m.own.discount, 1);
-  } else {
+  else
     list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
-  }
+  m.own.discount.put_amount(typed.empty() ? m.customers_discount : text_to_int64(typed.c_str()));
+  if (!typed.empty()) mark_agreed(m.own.discount, 1);
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);

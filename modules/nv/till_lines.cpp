@@ -48,9 +48,9 @@ void take_percent_off(const nv_block& m, amount percent, int line) {
 
 // What the list says for a customer with this discount.
 amount listed_less(nv_block& m, int line, amount percent) {
-  m.name_rate = percent * (rate_one / whole_percent);
+  const amount rate = std::exchange(m.name_rate, percent * (rate_one / whole_percent));
   const amount price = list_price(m, line, ordered_quantity(m, line));
-  m.name_rate = 0;
+  m.name_rate = rate;
   return price;
 }
 
@@ -340,12 +340,42 @@ void blank_at_till(nv_block& m) {
 }
 
 // The screen of invoices has the customer's discount in the prices. Here it would come off once more.
-static void take_discount_out_of_price(nv_block& m, int line) {
+static void take_discount_out_of_price(nv_block& m, amount discount, int line) {
   const field price = m.at.price;
   if (last_told_cost(line_figures_of(m), line, {price, m.at.line_amount}).by) return;
   if (!price.number(line) || gross_amount(m, line) != m.at.line_amount.number(line)) return;
-  if (price.number(line) == listed_less(m, line, m.customers_discount))
-    price.put_amount(listed_less(m, line, 0), line);
+  if (price.number(line) == listed_less(m, line, discount)) price.put_amount(listed_less(m, line, 0), line);
+}
+
+// What the clerk at the till has told last is a discount, and nobody has typed another price since.
+static bool has_told_discount(const nv_block& m, int line) {
+  const sale_fields& at = m.at;
+  const field told = last_told_cost(line_figures_of(m), line,
+                                    {at.line_amount, at.line_percent, at.line_discount, m.own.discount})
+                         .by;
+  return told && told != at.line_amount && at.line_amount.number(line) != amount_by_price(m, line);
+}
+
+discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
+  if (m.at_till || !was_edited()) return;
+  const int first = line ? line : 1, last = line ? line : last_line(m);
+  for (int n = first; n <= last; ++n) {
+    const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;
+    if (!has_told_discount(m, charged)) continue;
+    put_money(m, m.at.line_amount, amount_by_price(m, charged), charged);
+    lines.push_back(charged);
+  }
+}
+
+discounts_of_till::~discounts_of_till() {
+  for (const int line : lines) {
+    const bool is_typed_over = (m.at.price.is_current() && !m.at.price.empty(line)) ||
+                               (m.at.line_amount.is_current() && !m.at.line_amount.empty(line));
+    if (is_typed_over) continue;
+    take_discount_out_of_price(m, m.name_rate / (rate_one / whole_percent), line);
+    charge_line(m, line);
+  }
+  if (!lines.empty() && !m.line_busy) calculate_totals(m, totals::tax_from_rate);
 }
 
 // No record keeps that an amount has made the price. It shows where that isn't the list's.
@@ -374,7 +404,8 @@ void tell_amounts_as_they_stand(nv_block& m) {
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
   tell_cashier(m.own, has_memo_terms(m) ? "Credit memo" : "");  // its amounts look like those of a sale
-  for (int line = last_line(m); line > 0 && m.customers_discount; --line) take_discount_out_of_price(m, line);
+  for (int line = last_line(m); line > 0 && m.customers_discount; --line)
+    take_discount_out_of_price(m, m.customers_discount, line);
   tell_amounts_as_they_stand(m);
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
   m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"

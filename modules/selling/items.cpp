@@ -113,8 +113,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);
   const typed_cells words({m.at.description}, line);
-  const bool at_till = m.at.line_discount, is_another = m.at.item.link(line) != found.address;
-  if (at_till && is_another) forget_told(line_figures_of(m), line, {m.at.price, m.at.line_amount});
+  const bool is_another = m.at.item.link(line) != found.address;
+  if (is_another && is_at_till(m)) forget_told(line_figures_of(m), line, {m.at.price, m.at.line_amount});
   int last;
   {
     const accounts_of_line accounts(m, line);

@@ -261,6 +261,8 @@ bool is_entered(field at) {
   return p && !(p->flags & (prompt_flag::display_only | prompt_flag::hidden));
 }
 
+bool is_at_till(const sale_block& m) { return is_entered(m.at.line_discount); }
+
 void place_cursor(const sale_block& m, const record_ptr& item, int line, int last) {
   const sale_fields& at = m.at;
   if (!moves_on()) return;

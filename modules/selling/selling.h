@@ -32,7 +32,7 @@ struct sale_fields {
   field shipped;  // on an order, what is still to be shipped
   field item, description, price_code, price, line_amount, taxable, kit, component_price, cost, sales_account,
       cost_account, stock_account;
-  field line_discount, line_percent;  // at the till
+  field line_discount, line_percent;  // that a clerk enters at the till alone: is_at_till
   field margin;                       // of a quotation
   field columns[10];  // free; the first takes pallet tags
 
@@ -235,6 +235,7 @@ bool stock_suffices(const sale_block&, int line, amount taken = 0);  // already,
 void warn_of_stock();                                                // where the company wants that
 bool is_left_open(const sale_block&, int line);  // a kit leaves the choice of this component to the sale
 bool is_entered(field);                          // by the user: not only shown
+bool is_at_till(const sale_block&);              // where a line has a discount of its own
 // To what is still to be typed of an item and its components. Without any, it goes on from the last.
 void place_cursor(const sale_block&, const record_ptr& item, int line, int last);
 // As screen.go_on, to a column of the next line. That is behind a kit's components.

@@ -35,8 +35,6 @@ bool shares_mark(const document_block& b, field marks, int line) {
   return false;
 }
 
-static bool is_at_till(const sale_block& m) { return m.at.line_discount; }
-
 static bool has_typed_total(const sale_block& m, int line) {
   return m.at.line_amount.number(line) != amount_by_price(m, line);
 }

@@ -52,7 +52,7 @@ void mark_agreed_lines(sale_block& m, int lines) {
 
 bool has_typed_price(const sale_block& m, int line) {
   const bool has_amount_at_till =
-      m.at.line_discount && last_told_cost(line_figures_of(m), line).by == m.at.line_amount;
+      is_at_till(m) && last_told_cost(line_figures_of(m), line).by == m.at.line_amount;
   return has_amount_at_till || how_agreed(m.at.price, line) == agreed::by_clerk;
 }
 
@@ -160,8 +160,8 @@ void take_charged(line_figures& f, field shipped) {
 bool charge_as_told(sale_block& m, int line) {
   const sale_fields& at = m.at;
   told_cost told = last_told_cost(line_figures_of(m), line);
-  const bool at_till = at.line_discount, by_amount = told.by == at.line_amount;
-  if (!told.by || at_till || !has_one_price(m, line) || (!by_amount && told.by != at.price)) return false;
+  const bool by_amount = told.by == at.line_amount;
+  if (!told.by || is_at_till(m) || !has_one_price(m, line) || (!by_amount && told.by != at.price)) return false;
   const amount charged = charged_quantity(m, line);
   if (!told.quantity) told.quantity = charged;
   if (by_amount && !told.quantity && at.item.link(line)) return false;  // none are shipped yet
@@ -278,8 +278,7 @@ static void open_copied_kit(sale_block& m, int kit) {
 
 // The price was typed for what the original sells: another item on the copy has its own.
 static void mark_copy(const sale_block& m, int copy) {
-  const bool at_till = m.at.line_discount;
-  if (!at_till && has_typed_price(m, copy))
+  if (!is_at_till(m) && has_typed_price(m, copy))
     m.at.price.put_link(static_cast<mlDMA>(agreed::by_document), copy);
 }
 

@@ -487,15 +487,32 @@ expect AM:2 = 13.50)"),
             "");
 }
 
-TEST(till, keeps_a_discount_for_the_right_customer_and_the_office_tells_that_it_does_not) {
-  const std::string right = "go NM\nenter MILLER\n";
-  EXPECT_EQ(shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
-                        "go DP:1\nenter 25\npress F12 F10\nexpect NM empty\npress F2\n" +
-                        right +
-                        "expect AM:1 = 13.87\npress F11\nmessage Abandon\nanswer Y\nopen NV\n"
-                        "go NV\nenter 1001\n" +
-                        right + "message without what\nanswer\nexpect AM:1 = 18.50\n"),
-            "");
+// A rake costs 20.00 and a shovel 25.00; Miller pays 18.50 for the rake, and Oaks has 10 percent off, which
+// what the clerk has told replaces.
+TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
+  struct {
+    const char *customer, *told, *right, *charged;
+  } const sales[] = {
+      {"BAKER", "go DP:1\nenter 25", "go IN:1\nenter SHOVEL", "18.75"},
+      {"OAKS", "go DP:1\nenter 25", "go IN:1\nenter SHOVEL", "18.75"},
+      {"BAKER", "go UD:1\nenter 5", "go IN:1\nenter SHOVEL", "20.00"},
+      {"BAKER", "go DI\nenter 20", "go IN:1\nenter SHOVEL", "20.00"},
+      {"BAKER", "go DP:1\nenter 25", "go NM\nenter MILLER", "13.87"},
+      {"BAKER", "go DP:1\nenter 25", "go QS:1\nenter 2\ngo IN:1\nenter SHOVEL", "37.50"},
+  };
+  for (const auto& s : sales) {
+    SCOPED_TRACE(std::string(s.customer) + '\n' + s.told + '\n' + s.right);
+    const std::string corrected =
+        "go NV\nenter 1001\n" + std::string(s.right) + "\nexpect AM:1 = " + s.charged + '\n';
+    EXPECT_EQ(shop().play("pass supervisor password | boss\npass Cash Amount | N\nopen POS\n"
+                          "go NM\nenter " +
+                          std::string(s.customer) + "\ngo IN:1\nenter RAKE\n" + s.told +
+                          "\npress F12 F10\nexpect NM empty\n" + corrected +
+                          "press F11\nmessage Abandon\nanswer Y\nopen NV\n" + corrected +
+                          "press F10\nexpect NV = 1002\npress F9\nopen POS\ngo NV\nenter 1001\nexpect AM:1 = " +
+                          s.charged),
+              "");
+  }
 }
 
 // Oaks has 10 percent off. One of two rakes was put right at the till.
