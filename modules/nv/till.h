@@ -8,8 +8,8 @@ void settle_till_line(nv_block&, int line);            // it has been priced
 void line_changed(nv_block&, int line);                // what is to be paid follows
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
 void charge_lines(nv_block&);            // anew: the discount of the whole sale is another one
-// While this lives, the office puts lines of a sale right that the till has made. The office has no fields for
-// discounts: what a clerk has taken off there comes off what the goods cost now.
+// While this lives, the office puts lines of a sale right that the till has made. The office has no fields
+// for discounts: what a clerk has taken off there comes off what the goods cost now.
 class discounts_of_till {
  public:
   explicit discounts_of_till(nv_block&, int line = 0);  // 0: all

@@ -347,13 +347,15 @@ static void take_discount_out_of_price(nv_block& m, amount discount, int line) {
   if (price.number(line) == listed_less(m, line, discount)) price.put_amount(listed_less(m, line, 0), line);
 }
 
-// What the clerk at the till has told last is a discount, and nobody has typed another price since.
-static bool has_told_discount(const nv_block& m, int line) {
+// What the clerk at the till has told last is a discount, on the line or on all. An amount without one was
+// typed in the office since, unless the goods take none.
+static bool is_sold_at_discount(const nv_block& m, int line) {
   const sale_fields& at = m.at;
-  const field told = last_told_cost(line_figures_of(m), line,
-                                    {at.line_amount, at.line_percent, at.line_discount, m.own.discount})
-                         .by;
-  return told && told != at.line_amount && at.line_amount.number(line) != amount_by_price(m, line);
+  const std::initializer_list<field> discounts = {at.line_amount, at.line_percent, at.line_discount,
+                                                  m.own.discount};
+  const field told = last_told_cost(line_figures_of(m), line, discounts).by;
+  if (told == at.line_amount || (!told && !has_own_discount(m))) return false;
+  return !takes_discounts(m, line) || at.line_amount.number(line) != amount_by_price(m, line);
 }
 
 discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
@@ -361,8 +363,8 @@ discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
   const int first = line ? line : 1, last = line ? line : last_line(m);
   for (int n = first; n <= last; ++n) {
     const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;
-    if (!has_told_discount(m, charged)) continue;
-    put_money(m, m.at.line_amount, amount_by_price(m, charged), charged);
+    if (!is_sold_at_discount(m, charged)) continue;
+    put_money_or_none(m, m.at.line_amount, amount_by_price(m, charged), charged);
     lines.push_back(charged);
   }
 }

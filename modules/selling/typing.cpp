@@ -161,7 +161,8 @@ bool charge_as_told(sale_block& m, int line) {
   const sale_fields& at = m.at;
   told_cost told = last_told_cost(line_figures_of(m), line);
   const bool by_amount = told.by == at.line_amount;
-  if (!told.by || is_at_till(m) || !has_one_price(m, line) || (!by_amount && told.by != at.price)) return false;
+  if (!told.by || is_at_till(m) || !has_one_price(m, line) || (!by_amount && told.by != at.price))
+    return false;
   const amount charged = charged_quantity(m, line);
   if (!told.quantity) told.quantity = charged;
   if (by_amount && !told.quantity && at.item.link(line)) return false;  // none are shipped yet

@@ -497,19 +497,21 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
       {"OAKS", "go DP:1\nenter 25", "go IN:1\nenter SHOVEL", "18.75"},
       {"BAKER", "go UD:1\nenter 5", "go IN:1\nenter SHOVEL", "20.00"},
       {"BAKER", "go DI\nenter 20", "go IN:1\nenter SHOVEL", "20.00"},
+      {"BAKER", "go DI\nenter 20", "go IN:2\nenter SHOVEL", "36.00"},
+      {"BAKER", "go IN:1\nenter DELIVERY\ngo DI\nenter 20", "go IN:1\nenter SHOVEL", "20.00"},
       {"BAKER", "go DP:1\nenter 25", "go NM\nenter MILLER", "13.87"},
       {"BAKER", "go DP:1\nenter 25", "go QS:1\nenter 2\ngo IN:1\nenter SHOVEL", "37.50"},
   };
   for (const auto& s : sales) {
     SCOPED_TRACE(std::string(s.customer) + '\n' + s.told + '\n' + s.right);
     const std::string corrected =
-        "go NV\nenter 1001\n" + std::string(s.right) + "\nexpect AM:1 = " + s.charged + '\n';
+        "go NV\nenter 1001\n" + std::string(s.right) + "\nexpect SU = " + s.charged + '\n';
     EXPECT_EQ(shop().play("pass supervisor password | boss\npass Cash Amount | N\nopen POS\n"
                           "go NM\nenter " +
                           std::string(s.customer) + "\ngo IN:1\nenter RAKE\n" + s.told +
                           "\npress F12 F10\nexpect NM empty\n" + corrected +
                           "press F11\nmessage Abandon\nanswer Y\nopen NV\n" + corrected +
-                          "press F10\nexpect NV = 1002\npress F9\nopen POS\ngo NV\nenter 1001\nexpect AM:1 = " +
+                          "press F10\nexpect NV = 1002\npress F9\nopen POS\ngo NV\nenter 1001\nexpect SU = " +
                           s.charged),
               "");
   }
