@@ -1,4 +1,6 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
+#include <utility>
+
 #include "levycalc/levycalc.h"
 #include "life.h"
 #include "lines.h"
@@ -373,6 +375,16 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
     take_customers_terms(m, customer, kept_terms);
 }
 
+// The till stores full prices, and takes the customer's own discount off the amounts.
+static std::vector<int> sold_at_list(nv_block& m) {
+  std::vector<int> lines = filed_at_list(m);
+  if (m.at_till || text_in(m.working_record, nv::text::sold_at_till) != "Y") return lines;
+  const amount rate = std::exchange(m.name_rate, 0);
+  std::ranges::copy(filed_at_list(m), std::back_inserter(lines));
+  m.name_rate = rate;
+  return lines;
+}
+
 // `listed`: the lines of a stored invoice that follow the list.
 static bool renew_customers_prices(nv_block& m, const std::vector<int>& listed) {
   if (m.at_till) return renew_till_prices(m, listed);
@@ -389,7 +401,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const bool is_from_file = !is_another && m.at.address.empty();
   const std::string terms = is_from_file || m.at_till ? "" : typed_terms(m),
                     kept_terms = m.is_memo_by_name ? "" : terms;
-  std::vector<int> listed = is_another ? filed_at_list(m) : std::vector<int>();
+  std::vector<int> listed = is_another ? sold_at_list(m) : std::vector<int>();
   if (m.credit_memo_terms && is_another) leave_credited_sale(m);
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};

@@ -500,6 +500,8 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
       {"BAKER", "go DI\nenter 20", "go IN:2\nenter SHOVEL", "36.00"},
       {"BAKER", "go IN:1\nenter DELIVERY\ngo DI\nenter 20", "go IN:1\nenter SHOVEL", "20.00"},
       {"BAKER", "go DP:1\nenter 25", "go NM\nenter MILLER", "13.87"},
+      {"OAKS", "go DP:1\nenter 25", "go NM\nenter MILLER", "13.87"},
+      {"OAKS", "go QS:1\nenter 2", "go NM\nenter MILLER", "37.00"},
       {"BAKER", "go DP:1\nenter 25", "go QS:1\nenter 2\ngo IN:1\nenter SHOVEL", "37.50"},
   };
   for (const auto& s : sales) {
