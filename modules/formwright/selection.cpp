@@ -102,15 +102,18 @@ static bool parts_group(const data_words& words, const std::string& sorted, cons
   return of_record.unresolved || of_record.first_lines || holds_lines(value.text);
 }
 
-// Where the key of a group belongs: behind those of the groups around it, and before all that would part it.
+// Where the key of a group belongs: behind those of the groups around it, and before those of the groups
+// within it and all else that would part it.
 static std::ptrdiff_t place_of_group(const data_words& words, const keys& order, const keys& groups,
                                      const std::string& key) {
+  const auto own = std::ranges::find(groups, key);
   auto place = order.begin();
-  for (auto outer = groups.begin(); *outer != key; ++outer)
+  for (auto outer = groups.begin(); outer != own; ++outer)
     if (const auto found = std::ranges::find(order, *outer); found != order.end())
       place = std::max(place, found + 1);
   const auto comes_behind = [&](const std::string& sorted) {
-    return !sorted.empty() && parts_group(words, sorted, key);
+    const bool is_within = std::find(own, groups.end(), sorted) != groups.end();
+    return !sorted.empty() && (is_within || parts_group(words, sorted, key));
   };
   return std::find_if(place, order.end(), comes_behind) - order.begin();
 }

@@ -724,6 +724,23 @@ click Select
 expect SORT:1 = NAME OF NAME
 expect SORT:2 empty)"),
             "");
+  EXPECT_EQ(company.play(new_report("Cities | cities") + R"(
+enter TOTAL OF NV
+click Subtotals
+go SBREAK:1
+enter DATE OF NV
+click Next one
+go SBREAK:1
+enter CITY OF NAME
+click Previous one
+go SBREAK:1
+press End Shift+Home
+enter NAME OF NAME
+click Select
+expect SORT:1 = NAME OF NAME
+expect SORT:2 = CITY OF NAME)"),
+            "")
+      << "a group stays within the one whose data was put right";
 }
 
 TEST(designer_day, totals_stay_below_their_columns_when_others_come_and_go) {
