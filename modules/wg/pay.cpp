@@ -141,7 +141,8 @@ amount settle_regular_rate(wg_block& b, const worker& who, int line, const forme
   const bool becomes_work =
       !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
   if (typed_above && becomes_work && before.of_regular_hour == who.hourly) return typed_above;
-  const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away;
+  const bool was_away = before.kind & pay_kind::away;
+  const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away && !was_away;
   if (typed_above && goes_away && before.of_regular_hour == typed_above && who.hourly) {
     forget_typed(b.at.rate, line);
     return who.hourly;

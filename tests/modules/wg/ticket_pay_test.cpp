@@ -353,14 +353,16 @@ expect RT:2 = 21.50)"),
             "");
 }
 
-// 16.00 are typed for the first day. The second one turns out to be no sick leave, or to be overtime.
+// 16.00 are typed for the first day. The second one turns out to be no sick leave, or to be overtime. A
+// vacation that is paid so, too, was a holiday.
 TEST_F(time_ticket, pays_a_typed_rate_behind_it_whatever_kind_of_hours_was_typed_first) {
   const std::string second = new_ticket +
                              "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
                              "press Home Delete x9\nenter 16.00\ngo DT:2\nenter 06022026\ngo CD:2\n";
   EXPECT_EQ(company.play(second + "enter 4\ngo UN:2\nenter 8\nexpect RT:2 = 21.50\ngo CD:2\n"
                                   "press Home Delete x4\npress Enter\nexpect RT:2 = 16.00\n"
-                                  "go CD:2\nenter 5\nexpect RT:2 = 21.50"),
+                                  "go CD:2\nenter 5\nexpect RT:2 = 21.50\n"
+                                  "go RT:2\nenter 16.00\ngo CD:2\nenter 6\nexpect RT:2 = 16.00"),
             "");
   EXPECT_EQ(company.play(second + "enter 1\ngo UN:2\nenter 8\nexpect RT:2 = 24.00"), "");
 }
