@@ -42,8 +42,8 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   if (who.salary && is_work && !typed && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
     return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
-  const bool has_own_rate = kind & pay_kind::away && who.hourly;  // the one above is for hours at work
-  put_rate(b, line, typed && !has_own_rate ? typed : own_rate(b, who, line));
+  const bool has_own_pay = kind & pay_kind::away && who.has_pay();  // the rate above is for hours at work
+  put_rate(b, line, typed && !has_own_pay ? typed : own_rate(b, who, line));
 }
 
 // What the line pays when nobody has typed a rate there. His salary pays no overtime, for instance, nor what
@@ -134,7 +134,7 @@ struct former_pay {
 bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(kind & pay_kind::overtime); }
 
 // What a regular hour of the line pays now. The rate that was typed above is that of hours at work. Sick
-// ones, for instance, have his own.
+// ones, for instance, have his own, or belong to his salary.
 amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
   const std::uint32_t kind = kind_of(b.at, line);
   const amount typed_above = rate_typed_above(b, line);
@@ -143,8 +143,9 @@ amount settle_regular_rate(wg_block& b, const worker& who, int line, const forme
   if (typed_above && becomes_work && before.of_regular_hour == who.hourly) return typed_above;
   const bool was_away = before.kind & pay_kind::away;
   const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away && !was_away;
-  if (typed_above && goes_away && before.of_regular_hour == typed_above && who.hourly) {
+  if (typed_above && goes_away && before.of_regular_hour == typed_above && who.has_pay()) {
     forget_typed(b.at.rate, line);
+    b.at.rate.put("", line);
     return who.hourly;
   }
   return before.of_regular_hour;

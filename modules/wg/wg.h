@@ -89,6 +89,7 @@ struct worker {
   std::uint32_t uncounted =
       pay_kind::salary | pay_kind::overtime | pay_kind::piecework | pay_kind::reimbursement;
   bool counts(std::uint32_t kind) const { return !(kind & uncounted); }
+  bool has_pay() const { return hourly || salary; }  // else he earns what his work costs, or what is typed
   composite_account account;  // of his wages
 };
 mlDMA usual_category(const worker&);  // of his work; 0: none

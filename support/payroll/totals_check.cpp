@@ -25,10 +25,11 @@ static bool give_state(int db, mlDMA address, const std::string& state) {
   record_ptr check(rcredl(db, address));
   if (!check) return false;
   added_amounts added = read_added(check.get());
+  // What has counted for a limit: "8" and "W8" become "8IA" and "W8IA".
   for (added_line& line : added.lines) {
     if (line.to != 'L') continue;
-    const std::string number = line.key.substr(line.key.starts_with(within_limit));
-    if (!is_federal(static_cast<int>(text_to_int64(number.c_str())) - 1)) line.key += state;
+    const int tax = std::atoi(line.key.c_str() + line.key.find_first_of("0123456789")) - 1;
+    if (!is_federal(tax)) line.key += state;
   }
   put_added(check.get(), added);
   occ_put_text2(check.get(), py::text::state, 1, state.c_str());

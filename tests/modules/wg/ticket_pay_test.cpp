@@ -76,6 +76,13 @@ enter 4
                          week + "expect TW = 516.00\ngo NM\npress Home Delete x9\nenter DANA\n" + dana +
                          "go NM\npress Home Delete x9\nenter MARCO\nexpect TW = 516.00\n"),
             "");
+  // Four hours more are paid. That rate isn't for the days behind them.
+  EXPECT_EQ(company.play(new_ticket + "enter DANA" + period +
+                         "\nenter 06012026 | | | | 8\nenter 06022026 | | | | 4\ngo RT:2\nenter 28.50\n"
+                         "go DT:3\nenter 06032026 | | | | 8\ngo CD:3\nenter 6\nexpect RT:3 empty\n"
+                         "go DT:4\nenter 06042026\ngo CD:4\nenter 4\ngo UN:4\nenter 8\n"
+                         "expect RT:4 empty\nexpect TW = 2,564.00\n"),
+            "");
 }
 
 // Monday was the holiday, whether that is typed at once or turns out later. When she was away all the time,
