@@ -1,5 +1,7 @@
 // When a job turns out to be for another customer, he pays his own prices: in its estimate, and for goods and
-// hours that it was charged, as long as no invoice has billed them. What somebody has typed stays.
+// hours that it was charged. What somebody has typed stays, and so do invoices: whoever voids one bills the
+// right prices next.
+#include "alerts/alerts.h"
 #include "job.h"
 #include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
@@ -42,7 +44,7 @@ bool price_charges(const job_block& b, const charging_document& d, const priced_
   bool is_other = false;
   for (const job_charge& charge : d.lines) {
     const record_ptr item = read_of(b.database, T_ITEM, occ_value(r.get(), own.item, charge.line));
-    if (!item || charge.invoice || !text_in(r.get(), own.typed, charge.line).empty()) continue;
+    if (!item || !text_in(r.get(), own.typed, charge.line).empty()) continue;
     const std::uint16_t day = d.journal ? day_in(d.journal.get(), tj::fixed::date)
                                         : day_in(r.get(), timeticket::text::date, charge.line);
     const auto price_for = [&](mlDMA customer) {
@@ -92,6 +94,7 @@ std::vector<mlDMA> priced_for_owner(const job_block& b) {
 
 bool price_for_owners(const filing& f, const job_owners& before) {
   const job_block& b = job_of(f.notes);
+  bool was_billed = false;
   for (const auto& [address, had] : before) {
     const bool is_own = address == f.address;
     const record_ptr other = is_own ? nullptr : read_of(b.database, T_JOB, address);
@@ -102,8 +105,14 @@ bool price_for_owners(const filing& f, const job_owners& before) {
     for_each_priced(b, is_own ? f.old_record.get() : other.get(),
                     [&](const charging_document& d, const priced_lines& own) {
                       done = done && price_charges(b, d, own, had, owner);
+                      was_billed |= std::ranges::any_of(
+                          d.lines, [](const job_charge& charge) { return charge.invoice != 0; });
                     });
     if (!done) return false;
   }
+  if (was_billed)
+    show_alert(alert::plain,
+               "An invoice has billed this job at its former customer's prices.\r"
+               "To charge the new one's, void that invoice and bill the job again.");
   return true;
 }

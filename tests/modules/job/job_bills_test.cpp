@@ -169,6 +169,22 @@ TEST_F(jobs, bill_goods_at_the_prices_of_the_right_customer) {
       "");
 }
 
+// The mistake is noticed when the bill has gone out.
+TEST_F(jobs, bill_the_right_customer_at_his_prices_once_the_wrong_one_s_invoice_is_void) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", bill = "click Billing\ngo SA\npress F7\n";
+  EXPECT_EQ(
+      company.play(open_job + "enter J1 | Barn | OAKS\n" + filed + "open INVJOB\nenter 4 | RAKE | +J1\n" +
+                   filed + "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+J1 | | | 8\n" + filed + open_job + job("J1") + bill +
+                   told("Selected for this billing: $612.00") + "expect screen NV\n" + open_job + job("J1") +
+                   "go OW\nenter BAKER\npress F10\n" + told("at its former customer's prices") +
+                   "expect @ = Add:\n" + on_nv("1001") + "expect GT = 612.00\n" + undone("V") +
+                   "expect @ = Add:\n" + open_job + job("J1") + bill +
+                   told("Selected for this billing: $680.00") + "expect screen NV\nexpect NM = BAKER\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The roof was begun for Baker, and is named under the barn of Twin Oaks until somebody deletes that.
 TEST_F(jobs, bill_goods_at_the_prices_of_their_master_s_customer) {
   const std::string filed = "press F10\nexpect @ = Add:\n";
