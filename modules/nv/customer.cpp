@@ -378,7 +378,7 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
 // The till stores full prices, and takes the customer's own discount off the amounts.
 static std::vector<int> sold_at_list(nv_block& m) {
   std::vector<int> lines = filed_at_list(m);
-  if (m.at_till || text_in(m.working_record, nv::text::sold_at_till) != "Y") return lines;
+  if (!is_corrected_in_office(m)) return lines;
   const amount rate = std::exchange(m.name_rate, 0);
   std::ranges::copy(filed_at_list(m), std::back_inserter(lines));
   m.name_rate = rate;

@@ -8,6 +8,7 @@ void settle_till_line(nv_block&, int line);            // it has been priced
 void line_changed(nv_block&, int line);                // what is to be paid follows
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
 void charge_lines(nv_block&);            // anew: the discount of the whole sale is another one
+bool is_corrected_in_office(const nv_block&);  // a stored sale of the till
 // While this lives, the office puts lines of a sale right that the till has made. The office has no fields
 // for discounts: what a clerk has taken off there comes off what the goods cost now.
 class discounts_of_till {

@@ -358,8 +358,12 @@ static bool is_sold_at_discount(const nv_block& m, int line) {
   return !takes_discounts(m, line) || at.line_amount.number(line) != amount_by_price(m, line);
 }
 
+bool is_corrected_in_office(const nv_block& m) {
+  return !m.at_till && m.doc_address && text_in(m.working_record, nv::text::sold_at_till) == "Y";
+}
+
 discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
-  if (m.at_till || !was_edited()) return;
+  if (!was_edited() || !is_corrected_in_office(m)) return;
   const int first = line ? line : 1, last = line ? line : last_line(m);
   for (int n = first; n <= last; ++n) {
     const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;

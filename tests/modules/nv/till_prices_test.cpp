@@ -519,6 +519,15 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
   }
 }
 
+// 20 percent off all. The office sees no discount on its copy.
+TEST(till, takes_its_discount_off_nothing_that_is_added_to_a_copy_in_the_office) {
+  EXPECT_EQ(shop().play("pass supervisor password | boss\npass Copy this | Y\nopen POS\ngo NM\nenter BAKER\n"
+                        "go IN:1\nenter RAKE\ngo DI\nenter 20\npress F12 F10\nexpect NM empty\npress F9\n"
+                        "open NV\ngo NV\nenter 1001\nexpect SU = 16.00\npress Alt+F10\nexpect @ = Add:\n"
+                        "go QO:2\nenter 1 | SHOVEL\nexpect SU = 41.00"),
+            "");
+}
+
 // Oaks has 10 percent off. One of two rakes was put right at the till.
 TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
   const std::string sale = "press F10\nexpect NM empty\ngo NV\nenter 1001\n";
