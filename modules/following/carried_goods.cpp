@@ -24,19 +24,19 @@ bool goes_both_ways(const record_buffer* entry, int line) {
   return false;
 }
 
+// What goes out at its cost comes in at that, all of it. What goes at a typed value brings in as much.
 bool only_carries(const record_buffer* entry, mlDMA item) {
   amount more = 0;
-  bool is_typed = false, is_typed_for_all_that_goes = true;
+  bool goes_at_cost = false, comes_at_typed_worth = false;
   for (int n = occ_count_values(entry, jn::value::item); n; --n) {
     if (occ_value(entry, jn::value::item, n) != item) continue;
     const amount quantity = number_in(entry, jn::text::quantity, n);
+    const bool is_typed = tells_typed_worth(entry, n);
     more += quantity;
-    if (tells_typed_worth(entry, n))
-      is_typed = true;
-    else if (quantity < 0)
-      is_typed_for_all_that_goes = false;
+    goes_at_cost |= quantity < 0 && !is_typed;
+    comes_at_typed_worth |= quantity > 0 && is_typed;
   }
-  return is_typed_for_all_that_goes || (!is_typed && !more);
+  return goes_at_cost ? !more && !comes_at_typed_worth : more <= 0;
 }
 
 std::string place_of_carried(const std::string& place, const record_buffer* entry, int line,

@@ -482,6 +482,15 @@ TEST(a_mistyped_bill, of_a_closed_year_gives_each_profit_center_its_cost) {
   EXPECT_EQ(costs("110.00", in_january + cheaper + fewer), costs("11.00", fewer));
 }
 
+// Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.
+TEST(a_mistyped_bill, leaves_an_entry_balanced_that_brings_more_than_it_takes_at_a_typed_value) {
+  after(oldest_first,
+        buy("10", "RAKE", "12.00") +
+            "open IC\ngo QO:1\nenter 3 | RAKE\ngo UP:1\nenter 20.00\ngo QO:2\nenter 8 | GLOVES\n"
+            "go QU:3\nenter 5 | RAKE\n" +
+            filed + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 14.00\n" + filed);
+}
+
 // A colleague has their sale on his screen meanwhile, and before he is done with it another one opens a sale
 // of gloves. Rakes and gloves have gone out together in sets since.
 TEST(a_mistyped_bill, reaches_a_sale_that_was_open_though_one_of_other_goods_is_open_by_then) {
