@@ -299,7 +299,11 @@ bool lets_all_out(const sheet_block& m, int line) {
 }
 
 void let_all_out(const sheet_block& m, int line) {
-  if (const amount all = all_that_went_in(m, line)) put_units(m.to.quantity, all, line);
+  const bool is_empty_lot = m.from.item.link(line) && !m.from.quantity.quantity(line);
+  if (const amount all = all_that_went_in(m, line))
+    put_units(m.to.quantity, all, line);
+  else if (is_empty_lot && !is_typed(m.to.quantity, line))
+    m.to.quantity.put("", line);
   m.to.extend(line);
 }
 

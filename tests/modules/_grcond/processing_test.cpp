@@ -66,6 +66,16 @@ TEST_F(seed_plant, proposes_the_clean_share_of_what_is_cleaned) {
             "");
 }
 
+// All of the wrong lot was to be moved, and nothing lies in the right one.
+TEST_F(seed_plant, moves_nothing_out_of_an_empty_lot) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 5\ngo IF:1\nenter ALF301.A23\n" + filed +
+                   "enter 7\ngo IF:1\nenter ALF301.A26\ngo IT:1\nenter ALF301.A28\nexpect QT:1 = 22500\n"
+                   "go IF:1\nenter ALF301.A23\nexpect QT:1 empty\ngo QF:1\nenter 10\n"
+                   "expect QT:1 = 10\n"),
+      "");
+}
+
 // Freight and tests stay apart in what such seed costs.
 TEST_F(seed_plant, makes_seed_of_what_goes_in_also_when_that_is_named_last) {
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IT:1\nenter ALF301.A28 | 450\ngo IF:1\n"
