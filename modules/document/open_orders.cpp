@@ -153,14 +153,16 @@ class sharing {
   sharing(delivery& both, std::vector<amount> served_before)
       : got(both.order.lines() + 1), d(both), before(std::move(served_before)) {
     std::vector<std::vector<int>> possible(1);
-    for (int line = 1; line <= d.last; ++line) possible.push_back(d.order_lines_for(line));
+    for (int line = 1; line <= d.last; ++line) {
+      possible.push_back(d.order_lines_for(line));
+      std::ranges::copy(d.category_lines_for(line), std::back_inserter(possible.back()));
+    }
     const std::vector<int> own = own_lines(possible);
     for (int line = 1; line <= d.last; ++line) {
       std::vector<int>& lines = possible[line];
       if (const auto first = std::ranges::find(lines, own[line]); first != lines.end())
         std::rotate(lines.begin(), first, first + 1);
       sent.push_back({d.quantity(line), std::move(lines)});
-      std::ranges::copy(d.category_lines_for(line), std::back_inserter(sent.back().lines));
     }
     share_out();
   }
@@ -184,15 +186,17 @@ class sharing {
   };
 
   // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. The
-  // price tells which is whose, and the others are delivered in their order. By line of the invoice; 0: none
-  // is open.
+  // price tells which is whose, and the others are delivered in their order. What was ordered as a category
+  // comes on several lines, at its price. By line of the invoice; 0: none is open.
   std::vector<int> own_lines(const std::vector<std::vector<int>>& possible) const {
     std::vector<int> own(possible.size());
     for (const bool by_price : {true, false})
       for (int line = 1; line <= d.last; ++line) {
         const auto is_own = [&](int n) {
-          return d.order.open.quantity(n) && !std::ranges::count(own, n) &&
-                 (!by_price || d.wanted[n].price == d.sent[line].price);
+          const line_goods &w = d.wanted[n], &s = d.sent[line];
+          if (!d.order.open.quantity(n) || (by_price && w.price != s.price)) return false;
+          const bool is_category = w.item != s.item;
+          return is_category ? by_price : !std::ranges::count(own, n);
         };
         const auto found = std::ranges::find_if(possible[line], is_own);
         if (!own[line] && found != possible[line].end()) own[line] = *found;

@@ -390,6 +390,16 @@ TEST_F(florist, takes_the_flowers_of_a_category_off_a_filed_invoice_with_their_w
       "");
 }
 
+// 9 assorted roses bring 5 red ones, too.
+TEST_F(florist, still_owes_the_red_roses_that_were_ordered_beside_assorted_ones) {
+  const std::string invoice = "enter POSY\ngo KO\nenter QX100\n";
+  EXPECT_EQ(
+      company.play(
+          "pass backordered\nopen KO\nenter POSY | | 6 | ROSE-RED | 9 | ROSES\ngo UP:1\nenter 6.25\n" +
+          filed + "open NV\n" + invoice + "go QS:1\nenter 2\n" + filed + invoice + "expect GT = 25.00\n"),
+      "");
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
