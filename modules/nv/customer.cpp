@@ -314,10 +314,16 @@ void follow_day(nv_block& m) {
   if (!is_paid_at_once(m) && m.at.customer.link()) tax_as_on_day(m);
 }
 
+static bool renew_prices_of_day(nv_block& m) {
+  if (m.at_till) return renew_till_prices(m);
+  const discounts_of_till kept(m);
+  return follow_list_of_day(m);
+}
+
 void day_typed(nv_block& m) {
   keep_home_money(m, m.at.cost);  // the day may have another rate
   if (is_paid_at_once(m)) return;
-  const bool has_new_prices = m.at_till ? renew_till_prices(m) : follow_list_of_day(m);
+  const bool has_new_prices = renew_prices_of_day(m);
   if (has_new_prices && m.at_till)
     enter_tender(m);
   else if (has_new_prices)

@@ -381,7 +381,8 @@ discounts_of_till::~discounts_of_till() {
     take_discount_out_of_price(m, m.name_rate / (rate_one / whole_percent), line);
     charge_line(m, line);
   }
-  if (!lines.empty() && !m.line_busy) calculate_totals(m, totals::tax_from_rate);
+  const bool adds_up_itself = m.line_busy || !is_in_lines(m);  // whoever puts the head right does
+  if (!lines.empty() && !adds_up_itself) calculate_totals(m, totals::tax_from_rate);
 }
 
 // No record keeps that an amount has made the price. It shows where that isn't the list's.

@@ -519,6 +519,17 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
   }
 }
 
+// A rake cost Baker 10.00 until the first of January.
+TEST(till, keeps_a_discount_when_the_office_puts_the_day_right) {
+  EXPECT_EQ(shop().play("pass supervisor password | boss\npass Using Special\nopen AR\ngo CODE\nenter BAKER\n"
+                        "click Prices\ngo ITEM:1\nenter RAKE\ngo RULEPRICE:1\nenter 10\ngo TO:1\n"
+                        "enter 01012027\npress F10\nclose\ntoday 01022027\nopen POS\ngo NM\nenter BAKER\n"
+                        "go IN:1\nenter RAKE\ngo DP:1\nenter 25\nexpect SU = 15.00\npress F12 F10\n"
+                        "expect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo DT\nenter 01012027\n"
+                        "expect SU = 7.50"),
+            "");
+}
+
 // 20 percent off all. The office sees no discount on its copy.
 TEST(till, takes_its_discount_off_nothing_that_is_added_to_a_copy_in_the_office) {
   EXPECT_EQ(shop().play("pass supervisor password | boss\npass Copy this | Y\nopen POS\ngo NM\nenter BAKER\n"
