@@ -3,6 +3,7 @@
 // right prices next.
 #include "alerts/alerts.h"
 #include "job.h"
+#include "modules/document/records.h"
 #include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
 #include "tables/jn.h"
@@ -37,8 +38,15 @@ bool price_estimate_of(const job_block& b, mlDMA address, mlDMA owner_before) {
   return rcwrtd(b.database, job);
 }
 
+bool is_billed_to(int db, const job_charge& charge, mlDMA customer) {
+  const record_ptr journal = journal_of(read_of(db, T_INVOICE, charge.invoice).get());
+  return journal && occ_value(journal.get(), tj::value::name, 1) == customer;
+}
+
+// was_billed: becomes true where an invoice has asked for the former customer's price, and the new one has
+// another.
 bool price_charges(const job_block& b, const charging_document& d, const priced_lines& own, mlDMA before,
-                   mlDMA owner) {
+                   mlDMA owner, bool& was_billed) {
   constexpr amount by_dividing = 1;  // a cent, where overtime was split off the hours
   record_ptr r = lock_of(b.database, own.table, head_of(d.record.get())->address);
   bool is_other = false;
@@ -51,7 +59,9 @@ bool price_charges(const job_block& b, const charging_document& d, const priced_
       return job_price_of_all(b, item, customer, day, std::abs(charge.quantity));
     };
     if (std::abs(charge.worth - price_for(before)) > by_dividing) continue;
-    put_number_in(r.get(), own.to_bill, charge.line, price_for(owner));
+    const amount price = price_for(owner);
+    was_billed |= charge.invoice && charge.billed == charge.worth && charge.worth != price;
+    put_number_in(r.get(), own.to_bill, charge.line, price);
     is_other = true;
   }
   return !is_other || rcwrtd(b.database, r);
@@ -102,17 +112,18 @@ bool price_for_owners(const filing& f, const job_owners& before) {
     if (!owner || owner == had) continue;
     // The job's own estimate has followed on the screen.
     bool done = is_own || price_estimate_of(b, address, had);
-    for_each_priced(b, is_own ? f.old_record.get() : other.get(),
-                    [&](const charging_document& d, const priced_lines& own) {
-                      done = done && price_charges(b, d, own, had, owner);
-                      was_billed |= std::ranges::any_of(
-                          d.lines, [](const job_charge& charge) { return charge.invoice != 0; });
-                    });
+    const record_buffer* job = is_own ? f.old_record.get() : other.get();
+    for_each_charging(b.database, job, [&](const charging_document& d) {
+      for (const job_charge& charge : d.lines) was_billed |= is_billed_to(b.database, charge, had);
+    });
+    for_each_priced(b, job, [&](const charging_document& d, const priced_lines& own) {
+      done = done && price_charges(b, d, own, had, owner, was_billed);
+    });
     if (!done) return false;
   }
   if (was_billed)
     show_alert(alert::plain,
-               "An invoice has billed this job at its former customer's prices.\r"
-               "To charge the new one's, void that invoice and bill the job again.");
+               "An invoice has billed this job to its former customer, or at his prices.\r"
+               "To charge the new one, void that invoice and bill the job again.");
   return true;
 }

@@ -177,10 +177,15 @@ TEST_F(jobs, bill_the_right_customer_at_his_prices_once_the_wrong_one_s_invoice_
                    filed + "open TIMETICKET\nenter WADE | 06012026 | 06142026\n" +
                    "enter 06012026 | 6010+J1 | | | 8\n" + filed + open_job + job("J1") + bill +
                    told("Selected for this billing: $612.00") + "expect screen NV\n" + open_job + job("J1") +
-                   "go OW\nenter BAKER\npress F10\n" + told("at its former customer's prices") +
-                   "expect @ = Add:\n" + on_nv("1001") + "expect GT = 612.00\n" + undone("V") +
-                   "expect @ = Add:\n" + open_job + job("J1") + bill +
-                   told("Selected for this billing: $680.00") + "expect screen NV\nexpect NM = BAKER\n"),
+                   "go OW\nenter BAKER\npress F10\n" + told("to its former customer") + "expect @ = Add:\n" +
+                   on_nv("1001") + "expect GT = 612.00\n" + undone("V") + "expect @ = Add:\n" + open_job +
+                   job("J1") + bill + told("Selected for this billing: $680.00") +
+                   "expect screen NV\nexpect NM = BAKER\n"),
+      "");
+  // Whoever names the wrong one once more, and the right one again, hears nothing untrue of the new invoice.
+  EXPECT_EQ(
+      company.play(open_job + job("J1") + "go OW\nenter OAKS\npress F10\n" + told("to its former customer") +
+                   "expect @ = Add:\n" + open_job + job("J1") + "go OW\nenter BAKER\n" + filed),
       "");
   EXPECT_EQ(company.check(), "");
 }
