@@ -28,8 +28,9 @@ static bool give_state(int db, mlDMA address, const std::string& state) {
   // What has counted for a limit: "8" and "W8" become "8IA" and "W8IA".
   for (added_line& line : added.lines) {
     if (line.to != 'L') continue;
-    const int tax = std::atoi(line.key.c_str() + line.key.find_first_of("0123456789")) - 1;
-    if (!is_federal(tax)) line.key += state;
+    std::string number = line.key;
+    if (number.starts_with(within_limit)) number.erase(0, 1);
+    if (!is_federal(std::atoi(number.c_str()) - 1)) line.key += state;
   }
   put_added(check.get(), added);
   occ_put_text2(check.get(), py::text::state, 1, state.c_str());
