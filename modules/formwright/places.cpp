@@ -66,7 +66,7 @@ void make_room(report_definition& d, int line, int end_before) {
 // Whether an item of a subtotal still stands alone when all from `next` on moves. A long text goes on below.
 static bool has_room(const subtotal_page& page, int n, int next, int by) {
   constexpr int least_of_text = 8;
-  const std::string& shape = page.text(item_mask, n);
+  const std::string shape = without_style(page.text(item_mask, n));
   const int end = page.number(item_column, n) + (shape == any_text ? least_of_text : length_of(shape));
   for (int other = 1; other <= page.lines(item_column); ++other)
     if (page.text(item_row, other) == page.text(item_row, n) && place_of_item(page, other) >= next &&

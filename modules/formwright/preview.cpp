@@ -104,7 +104,8 @@ void paint_item(const view& v, const masked_item& i, int row) {
       i.has_value || i.mask.find_first_of("#~") != std::string::npos ? sample_of(i) : as_markup(i.mask);
   const marked_look look{.percent = v.across, .emphasis = ink, .link = subtotal_ink, .strong = true};
   const int width = draw_marked(v.dc, text.c_str(), {}, look).width;
-  const double length = as_markup(i.mask) == "~" ? std::max(i.room, 1) : printed_length(as_markup(i.mask));
+  const double length =
+      without_style(i.mask) == "~" ? std::max(i.room, 1) : printed_length(as_markup(i.mask));
   if (i.has_value) {  // letters are narrower than cells: the room itself tells where the next column may
                       // begin
     const int left = v.x_of(i.column - 1);

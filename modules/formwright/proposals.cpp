@@ -42,14 +42,15 @@ static model model_of_item(const report_definition& d, const std::string& words)
     for (int n = 1; n <= page.lines(item_total); ++n)
       if (const std::string name = trimmed(page.text(item_total, n));
           is_program_name(name) && names_variable(words, name))
-        return {page.text(item_mask, n), page.text(item_justify, n), page.number(item_column, n)};
+        return {without_style(page.text(item_mask, n)), page.text(item_justify, n),
+                page.number(item_column, n)};
   return {};
 }
 
 // In a line of a subtotal a text has all the room up to the next item, and not only that of its column.
 static bool is_text_of_column(const std::string& shape) { return shape.starts_with("/-"); }
 
-static std::string mask_of_item(const report_definition& d, const subtotal_page& page, int n) {
+static std::string shape_of_item(const report_definition& d, const subtotal_page& page, int n) {
   const std::string& words = page.text(item_data, n);
   if (words.empty() || rule_in(words).length) return "";
   if (const std::string shape = reckoned_shape(d, words, true); !shape.empty()) return shape;
@@ -58,6 +59,22 @@ static std::string mask_of_item(const report_definition& d, const subtotal_page&
   const std::string of_column = model_of_item(d, words).mask,
                     shape = of_column.empty() ? usual_mask(d, words) : of_column;
   return is_text_of_column(shape) ? any_text : shape;
+}
+
+static bool prints_records(const report_definition& d) {
+  const bool prints_totals_alone = !d.text(detail).empty() && !d.begins(detail, 'D');
+  for (int n = 1; n <= d.lines(column); ++n)
+    if (d.number(column, n) > 0) return !prints_totals_alone;
+  return false;
+}
+
+// Bold, or a customer's total would look like one more of his invoices. What its user has made plain stays
+// so.
+static std::string mask_of_item(const report_definition& d, const subtotal_page& page, int n) {
+  constexpr const char* bold = "<<a0>>";
+  const std::string shape = shape_of_item(d, page, n), &now = page.text(item_mask, n);
+  const bool is_bold = now.empty() ? prints_records(d) : now.starts_with(bold);
+  return is_bold && !shape.empty() && !shape.starts_with("<<") ? bold + shape : shape;
 }
 
 // A sum ends where its column does.
@@ -69,7 +86,7 @@ static int place_below(const model& m, const std::string& shape) {
 // "Germination ###^##%" on a tag, or "Your balance is" in a letter, stands under no column: its words begin
 // where those of the other lines do.
 static std::string side_of_item(const report_definition& d, const subtotal_page& page, int n) {
-  const std::string &words = page.text(item_data, n), &shape = page.text(item_mask, n);
+  const std::string &words = page.text(item_data, n), shape = without_style(page.text(item_mask, n));
   if (words.empty()) return "";
   const model m = model_of_item(d, words);
   const std::string side = m.mask.empty() ? usual_side(usual_mask(d, words)) : m.side;
@@ -95,7 +112,7 @@ static std::string column_of_subtotal_item(const report_definition& d, const sub
   for (int above = 1; above < n; ++above) {
     const int at = page.number(item_column, above);
     if (at <= 0 || page.text(item_row, above) != page.text(item_row, n)) continue;
-    const std::string shape = page.text(item_mask, above),
+    const std::string shape = without_style(page.text(item_mask, above)),
                       in_column = shape == any_text ? usual_mask(d, page.text(item_data, above)) : "";
     behind_others =
         std::max(behind_others, end_of_item(at, is_text_of_column(in_column) ? in_column : shape));

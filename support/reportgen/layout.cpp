@@ -53,6 +53,13 @@ int printed_length(const std::string& mask) {
   return length;
 }
 
+std::string without_style(const std::string& mask) {
+  std::size_t start = 0;
+  while (mask.compare(start, 2, "<<") == 0 && mask.find(">>", start) != npos)
+    start = mask.find(">>", start) + 2;
+  return mask.substr(start);
+}
+
 // Only a whole word is one: DEADLINE(5) isn't.
 ruled_line rule_in(const std::string& text) {
   const std::string upper = in_capitals(text);
@@ -166,29 +173,32 @@ bool masked_line::wraps() const {
 
 static masked_item with_room_for_figure(masked_item i, int free_from) {
   constexpr int most = 6;  // "#,###" becomes "#,###,###" and then some
-  const std::vector<mask_field> fields = fields_of(i.mask);
+  const std::string shape = without_style(i.mask);
+  const std::vector<mask_field> fields = fields_of(shape);
   const bool is_figure =
-      fields.size() == 1 && fields[0].length == i.mask.size() && i.mask[0] == '#' && i.mask.find(',') != npos;
+      fields.size() == 1 && fields[0].length == shape.size() && shape[0] == '#' && shape.find(',') != npos;
   if (!is_figure || i.justify == 'C') return i;
+  const std::size_t behind_style = i.mask.size() - shape.size();
   int digits =
-      static_cast<int>(std::count(i.mask.begin(), i.mask.begin() + i.mask.find_last_of(',') + 1, '#')) + 3;
+      static_cast<int>(std::count(shape.begin(), shape.begin() + shape.find_last_of(',') + 1, '#')) + 3;
   for (int room = std::min(i.column - free_from, most); room > 0; ++digits) {
     const std::string wider = digits % 3 ? "#" : "#,";
     room -= static_cast<int>(wider.size());
     if (room < 0) break;
-    i.mask.insert(0, wider);
+    i.mask.insert(behind_style, wider);
     i.column -= static_cast<int>(wider.size());
   }
   return i;
 }
 
 static bool has_rest_of_room(const masked_item& i) {
-  return as_markup(i.mask) == "~" && !i.rule.length && i.justify == 'L';
+  return without_style(i.mask) == "~" && !i.rule.length && i.justify == 'L';
 }
 
 static int last_column(const masked_item& i) {
-  const std::string shown = as_markup(i.mask);
-  return i.column - 1 + (i.rule.length ? i.rule.length : shown == "~" ? i.room : printed_length(shown));
+  const bool fills_room = without_style(i.mask) == "~";
+  const int length = fills_room ? i.room : printed_length(as_markup(i.mask));
+  return i.column - 1 + (i.rule.length ? i.rule.length : length);
 }
 
 masked_line line_of(const std::vector<masked_item>& items, int free_from) {
@@ -207,8 +217,8 @@ masked_line line_of(const std::vector<masked_item>& items, int free_from) {
     add_item(for_wide, wide);
     if (next < free_from) line.fields.back().room_beside = wide.room;
     if (wide.column < usual.column)
-      line.fields.back().most_digits =
-          static_cast<int>(std::ranges::count_if(usual.mask, [](char c) { return c == '#' || c == '.'; }));
+      line.fields.back().most_digits = static_cast<int>(
+          std::ranges::count_if(without_style(usual.mask), [](char c) { return c == '#' || c == '.'; }));
   }
   if (for_wide.text != line.text) line.text_for_wide = for_wide.text;
   return line;
@@ -264,8 +274,8 @@ static int room_of(const report_definition& d, int item, int own_column) {
 
 static void add_titles(const report_definition& d, const masked_item& i, page_layout& page) {
   const std::vector<std::string> lines = parted(d.text(heading, i.item), '\\');
-  const std::string mask = as_markup(i.mask);
-  const int column_width = mask == "~" ? i.room : std::max(printed_length(mask), i.rule.length);
+  const bool fills_room = without_style(i.mask) == "~";
+  const int column_width = fills_room ? i.room : std::max(printed_length(as_markup(i.mask)), i.rule.length);
   const char justify = justification(d.text(heading_justify, i.item));
   for (std::size_t n = 0; n < lines.size() && n < std::size(page.titles); ++n) {
     if (lines[n].empty()) continue;

@@ -19,6 +19,7 @@ std::vector<mask_field> fields_of(const std::string& mask);
 
 std::string as_markup(std::string text);      // "<<a0>>Total" is "{{a0}}Total", and plain again at its end
 int printed_length(const std::string& mask);  // without markup
+std::string without_style(const std::string& mask);  // "<<a0>>~" is "~" in bold
 
 // A rule is written "LINE(20)", "SINGLELINE(20)" or "DOUBLELINE(20)", instead of a mask or as data.
 struct ruled_line {

@@ -101,9 +101,12 @@ std::string shape_of_asked(const std::string& mask) {
 
 void print_asked_as_typed(report_definition& d) {
   const auto settle = [&](report_fields& in, int data_field, int mask_field) {
-    for (int n = 1; n <= in.lines(data_field); ++n)
-      if (const int prompt = asked_prompt(in.text(data_field, n)); prompt && in.text(mask_field, n) == "~")
-        in.put(mask_field, n, shape_of_asked(d.text(field_mask, prompt)));
+    for (int n = 1; n <= in.lines(data_field); ++n) {
+      std::string shown = in.text(mask_field, n);
+      const int prompt = asked_prompt(in.text(data_field, n));
+      if (!prompt || without_style(shown) != "~") continue;
+      in.put(mask_field, n, shown.replace(shown.size() - 1, 1, shape_of_asked(d.text(field_mask, prompt))));
+    }
   };
   settle(d, head_data, head_mask);
   settle(d, data, mask);

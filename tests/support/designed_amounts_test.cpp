@@ -214,11 +214,14 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   add_item(of_all, 3, 20, "TOT", "#,###^##");
   add_item(of_all, 4, 1, "\"Sales of all the shops\"", "~");
   add_item(of_all, 4, 20, "TOT", "#,###^##");
+  const std::string plain = printed(d);
   EXPECT_TRUE(
-      printed(d).ends_with("               1,234,567.89\n"
-                           "Sales          1,235,929.96\n             Sales 1235929.96\n"
-                           "Sales          1,235,929.96\nSales of all   1,235,929.96\nthe shops\n"))
-      << printed(d);
+      plain.ends_with("               1,234,567.89\n"
+                      "Sales          1,235,929.96\n             Sales 1235929.96\n"
+                      "Sales          1,235,929.96\nSales of all   1,235,929.96\nthe shops\n"))
+      << plain;
+  for (std::string& shape : of_all.items[item_mask]) shape = "<<a0>>" + shape;
+  EXPECT_EQ(printed(d), plain);
   report_definition wrapped;
   add_column(wrapped, 1, "\"Asters and other annuals\"", "~");
   add_column(wrapped, 18, "TOTAL OF NV", "#,###^##");

@@ -124,7 +124,7 @@ answer
 go SDATA:1
 press End Shift+Home
 enter OWED
-expect SMASK:1 = #,###,###^##
+expect SMASK:1 = <<a0>>#,###,###^##
 go SDATA:2
 enter LINES
 go SDATA:3

@@ -100,7 +100,7 @@ enter OLD(NAME OF NAME)
 go SDATA:2
 enter SUM
 expect SCOL:2 = 59
-expect SMASK:2 = #,###,###^##
+expect SMASK:2 = <<a0>>#,###,###^##
 click Next one
 expect SNUMBER = 2
 go SKIND
@@ -425,7 +425,7 @@ go SKIND
 enter 2
 go SDATA:1
 enter ALL
-expect SMASK:1 = #,###,###^##
+expect SMASK:1 = <<a0>>#,###,###^##
 
 # Words before a figure of no column begin where those of other lines do
 go SDATA:2
@@ -446,7 +446,7 @@ go BTOTAL:4
 enter WORKED
 click Subtotals
 click Previous one
-expect SMASK:1 = ####^##
+expect SMASK:1 = <<a0>>####^##
 expect SDATA:1 = WORKED
 click Select
 go FDATA:2
@@ -668,18 +668,21 @@ go BTOTAL:1
 press End Shift+Home
 enter SUM
 click Subtotals
-expect SMASK:1 = ###,###^##
+expect SMASK:1 = <<a0>>###,###^##
 go SDATA:1
 press End Shift+Home
 enter OLD(DATE OF NV)
-expect SMASK:1 = ' /  /   '
+expect SMASK:1 = <<a0>>' /  /   '
 go SBREAK:1
 enter DATE OF NV
 go SBREAK:1
 press End Shift+Home
 enter NAME OF NAME
 expect SDATA:1 = OLD(NAME OF NAME)
-expect SMASK:1 = ~
+expect SMASK:1 = <<a0>>~
+go SMASK:1
+press End Shift+Home
+enter ~                         # not in bold, and so it stays
 click Select
 expect SORT:1 = NAME OF NAME
 expect SORT:2 empty
@@ -687,6 +690,7 @@ click Subtotals
 go SBREAK:1
 press End Shift+Home
 enter DATE OF NV
+expect SMASK:1 = ' /  /   '
 click Select
 expect SORT:1 = DATE OF NV
 go SORT:1
