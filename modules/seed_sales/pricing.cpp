@@ -8,8 +8,8 @@
 // quantity has a lower price than the order's had. What comes back costs what its invoice says.
 //
 // On an order a price that stands on a line is never changed, but for one that was found before there was a
-// quantity or, on a new order, its unit: 3200 thousand seeds are 40 bags, not 3200. On both, until they are
-// filed, another customer has his own prices.
+// quantity or, until the line is filed, its unit: 3200 thousand seeds are 40 bags, not 3200. On both, until
+// they are filed, another customer has his own prices.
 #include <cmath>
 #include <functional>
 #include <map>
@@ -371,9 +371,15 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
   return lines_at_list(m, line, !m.prices_follow);
 }
 
+// Lines of orders are numbered when they are filed.
+static bool is_filed(const seed_sale_block& m, int line) {
+  const bool is_order = !m.at.credited;
+  return m.doc_address && !(is_order && labelled("WVL").empty(line));
+}
+
 std::vector<int> lines_at_list_before(const seed_sale_block& m, int line) {
   const former_text before({current_pws()->curprompt}, line);
-  const bool is_agreed = !m.prices_follow && m.doc_address;
+  const bool is_agreed = !m.prices_follow && is_filed(m, line);
   return lines_at_list(m, line, is_agreed);
 }
 
