@@ -59,8 +59,9 @@ line_figures line_figures_of(const seed_sale_block& m) {
   return f;
 }
 
-// What the clerk has told last holds, an amount in place of any discount. Else the line costs what is usual.
-// True: it comes to the amount.
+// What the clerk has told last holds, an amount in place of any discount. When that amount was a mistake, a
+// discount that was typed, or came with an order, is back. Else the line costs what is usual. True: it comes
+// to the amount.
 static bool charge_as_told(seed_sale_block& m, int line, amount before) {
   const seed_sale_fields& at = m.at;
   const told_cost told = last_told_cost(line_figures_of(m), line);
@@ -69,6 +70,8 @@ static bool charge_as_told(seed_sale_block& m, int line, amount before) {
   if (by_amount) {
     put_exact_price(m, rounded_product(told.figure, exact_units * units_in_cent, told.quantity), line);
     if (!told.figure) put_money(m, at.price, 0, line);
+    const bool is_customers_own = !is_typed(at.discount, line) && !at.source.link(line);
+    if (!at.discount.empty(line) && !is_customers_own) set_aside(at.discount, line);
     at.discount.put("", line);
   } else if (!by_price) {
     put_exact_price(m, 0, line);
@@ -76,6 +79,7 @@ static bool charge_as_told(seed_sale_block& m, int line, amount before) {
     at.exact_price.put("", line);
     put_money(m, at.price, told.figure, line);
   }
+  if (!by_amount && at.discount.empty(line)) take_back(at.discount, line);
   // The line stands alone now, or no longer: that leaves the others of its variety another quantity.
   mark_typed(at.price, line);
   if (at.price.empty(line)) price_again(m, line);

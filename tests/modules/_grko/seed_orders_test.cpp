@@ -80,7 +80,8 @@ TEST_F(seed_desk, prices_a_new_line_by_the_unit_that_was_meant) {
                 "pass Prebuy\npass this season\npass Calculate a discount | N\npass credit limit\nopen KO\n"
                 "enter RUSK | | 3200 | CRN4210.4210-F\ngo UM:1\nenter M\nexpect AM:1 = 10,720.00\n"
                 // Also one that is added to a filed order
-                "go ON\nenter K501\npress F10\nexpect @ = Add:\ngo ON\nenter K501\nexpect @ = Select:\n"
+                "pass exceed allocation\ngo ON\nenter K501\npress F10\nexpect @ = Add:\ngo ON\nenter "
+                "K501\nexpect @ = Select:\n"
                 "go OQ:2\nenter 3200 | CRN5518.5518-F\ngo UM:2\nenter M\nexpect AM:2 = 11,760.00\n"),
             "");
 }

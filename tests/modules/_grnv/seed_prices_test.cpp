@@ -125,6 +125,20 @@ TEST_F(seed_counter, gives_a_customer_his_own_discount_again_when_another_one_is
       "");
 }
 
+// An amount holds in place of any discount, until it is emptied.
+TEST_F(seed_counter, takes_off_what_was_typed_or_ordered_when_an_amount_was_a_mistake) {
+  const std::string mistaken =
+      "click Sale\ngo AM:1\nenter 300\nexpect GT = 300.00\ngo AM:1\npress Ctrl+A Delete Enter\n"
+      "expect GT = 316.35\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 6 | SOY24.24-01\nclick Fees\ngo DS:1\nenter 5\n" +
+                 mistaken +
+                 "press F6\npress F9\nopen KO\nenter LINDEN\ngo ON\nenter K501\ngo OQ:1\n"
+                 "enter 6 | SOY24.24-01\nclick Fees\ngo DI:1\nenter 5\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter K501\n" +
+                 mistaken),
+            "");
+}
+
 // Linden has 5 %, Otto has none. What was typed for a line stays.
 TEST_F(seed_counter, gives_a_customer_his_own_discount_whenever_he_is_named) {
   EXPECT_EQ(play(R"(open AR
