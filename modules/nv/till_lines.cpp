@@ -362,22 +362,27 @@ bool is_corrected_in_office(const nv_block& m) {
   return !m.at_till && m.doc_address && text_in(m.working_record, nv::text::sold_at_till) == "Y";
 }
 
+// The price or amount that the office has just typed is charged as it stands.
+static bool is_cost_typed(const nv_block& m, int line) {
+  return (m.at.price.is_current() && !m.at.price.empty(line)) ||
+         (m.at.line_amount.is_current() && !m.at.line_amount.empty(line));
+}
+
 discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
   if (!was_edited() || !is_corrected_in_office(m)) return;
+  if (line && !is_in_lines(m)) return;  // the foot changes no line
   const int first = line ? line : 1, last = line ? line : last_line(m);
   for (int n = first; n <= last; ++n) {
     const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;
-    if (!is_sold_at_discount(m, charged)) continue;
-    put_money_or_none(m, m.at.line_amount, amount_by_price(m, charged), charged);
+    if ((charged == n && is_cost_typed(m, n)) || !is_sold_at_discount(m, charged)) continue;
+    if (!m.at.line_amount.empty(charged))
+      put_money_or_none(m, m.at.line_amount, amount_by_price(m, charged), charged);
     lines.push_back(charged);
   }
 }
 
 discounts_of_till::~discounts_of_till() {
   for (const int line : lines) {
-    const bool is_typed_over = (m.at.price.is_current() && !m.at.price.empty(line)) ||
-                               (m.at.line_amount.is_current() && !m.at.line_amount.empty(line));
-    if (is_typed_over) continue;
     take_discount_out_of_price(m, m.name_rate / (rate_one / whole_percent), line);
     charge_line(m, line);
   }

@@ -503,6 +503,7 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
       {"OAKS", "go DP:1\nenter 25", "go NM\nenter MILLER", "13.87"},
       {"OAKS", "go QS:1\nenter 2", "go NM\nenter MILLER", "37.00"},
       {"BAKER", "go DP:1\nenter 25", "go QS:1\nenter 2\ngo IN:1\nenter SHOVEL", "37.50"},
+      {"BAKER", "go DP:1\nenter 25", "go AM:1\nenter 17.00", "17.00"},
   };
   for (const auto& s : sales) {
     SCOPED_TRACE(std::string(s.customer) + '\n' + s.told + '\n' + s.right);
@@ -517,6 +518,15 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
                           s.charged),
               "");
   }
+}
+
+// Baker pays 15.00 and 7 percent tax.
+TEST(till, keeps_a_discount_when_the_office_empties_a_figure) {
+  EXPECT_EQ(shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
+                        "go DP:1\nenter 25\npress F12 F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
+                        "enter 1001\ngo TA\nenter 5.00\ngo TA\npress Ctrl+A Delete Tab\nexpect GT = 16.05\n"
+                        "go AM:1\npress Ctrl+A Delete Tab\nexpect GT = 16.05"),
+            "");
 }
 
 // A rake cost Baker 10.00 until the first of January.
