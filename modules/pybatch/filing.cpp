@@ -16,6 +16,7 @@
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/cd.h"
+#include "tables/defaults.h"
 #include "tables/timeticket.h"
 
 namespace {
@@ -181,8 +182,19 @@ bool period_is_open(const pybatch_block& b) {
          period_allows(b, "Document date is outside current period", "file", alert::plain);
 }
 
+// Whoever was told that an account is missing may have entered it since. All other settings stay those that
+// the checks were computed by.
+void take_missing_accounts(pybatch_block& b) {
+  const record_ptr now(rcone(b.database, defaults::record));
+  for (int n = occ_count_values(now.get(), defaults::value::accounts); n; --n)
+    if (!occ_value(b.system_defaults, defaults::value::accounts, n))
+      occ_put_value(b.system_defaults, defaults::value::accounts, n,
+                    occ_value(now.get(), defaults::value::accounts, n));
+}
+
 bool batch_filing::is_sound() {
   const pay_fields& at = b.at;
+  take_missing_accounts(b);
   if (b.refused.where) {
     b.refused.where.go(b.refused.line);
     return refuse_batch("Incorrect G/L account number");

@@ -240,17 +240,20 @@ paycheck check_in_image(const paycheck_image& stored, const image_marks& marks, 
   check.wages.clear();
   take_wages(image, marks, rules, check);
   take_deductions(image, check);
+  const composite_account usual_wages = wage_account(rules, employee);
   for (int n = 0; n < most_shares; ++n)
     if (image.share[n] || image.share_account[n].account)
-      check.distribution.push_back({image.share[n], image.share_account[n], marks.by_hand[n]});
+      check.distribution.push_back({image.share[n],
+                                    image.share_account[n].account ? image.share_account[n] : usual_wages,
+                                    marks.by_hand[n]});
   for (const auto& [tax, withheld, employer] : tax_places) {
     if (withheld) check.taxes[tax].withheld = image.*withheld;
     if (employer) check.taxes[tax].employer = image.*employer;
   }
   for (const auto& [tax, accounts] : accounts_in(image)) {
-    check.taxes[tax].account = accounts[0];
-    check.taxes[tax].owed = accounts[1];
-    check.taxes[tax].cost = accounts[2];
+    if (accounts[0].account) check.taxes[tax].account = accounts[0];
+    if (accounts[1].account) check.taxes[tax].owed = accounts[1];
+    if (accounts[2].account) check.taxes[tax].cost = accounts[2];
   }
   for (int n = 0; n < payroll_taxes; ++n) check.taxes[n].beyond = marks.beyond_limit[n];
   total_paycheck(check);

@@ -743,6 +743,17 @@ TEST_F(payroll_batch, tells_which_taxes_of_the_firm_have_no_account) {
             "");
 }
 
+TEST_F(payroll_batch, is_filed_as_it_stands_once_missing_accounts_are_entered) {
+  const auto default_accounts = [](const std::string& typed) {
+    return "open DEFAULTS\ngo AC:19\n" + typed + "\npress F10\n";
+  };
+  EXPECT_EQ(company.play(default_accounts("press Delete x9 Down Delete x9") + "expect menu\n" + batch +
+                         "press F10\nmessage No account is set for federal income tax\nanswer\n" +
+                         default_accounts("enter 6010 | 2200") + "expect screen PYBATCH\n" + filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Eli's hourly rate may be there for overtime alone, and Marco's ticket have all of his hours.
 TEST_F(payroll_batch, tells_who_may_be_paid_twice) {
   EXPECT_EQ(company.play("open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 26.25\npress F10\n"
