@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "masters/lot_counts.h"
 #include "modules/cards/cards.h"
+#include "modules/document/fields.h"
 #include "pws.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -104,7 +105,9 @@ int count() {
     return 0;
   }
   show_card(m.address);
-  tell_card_state(!posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
+  const std::string found =
+      "Found " + quantity_text(std::abs(posted.more)) + (posted.more > 0 ? " more" : " less");
+  tell_card_state(posted.more ? found.c_str() : "As in the books.");
   go_to(find_label("COUNTED"));
   if (posted.found_at_former_cost)
     tell_other_cost(seed_goods(m.address, current_database()).number(), "found at its former cost");
