@@ -14,6 +14,7 @@
 #include "modules/till/payment_days.h"
 #include "screen/screen.h"
 #include "storing.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -146,7 +147,7 @@ bool accounts_fit(const invoice_block& m) {
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA variety = m.at.item.link(line);
     if (m.at.amount.number(line) && !m.at.account.link(line))
-      return refuse_filing("Account error", m.at.account, line);
+      return refuse_without_account(defaults::accounts::sales, m.at.account, line);
     if (!m.at.unit_cost.number(line) || (variety && known[variety].has_class("OSM"))) continue;
     const bool keeps_stock = variety && !known[variety].has_class("NDP");
     if (is_inventory(m.own.stock_account.link(line)) != keeps_stock)

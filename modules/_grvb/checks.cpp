@@ -8,6 +8,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/figures.h"
+#include "tables/defaults.h"
 #include "tables/tj.h"
 
 namespace {
@@ -46,7 +47,7 @@ bool lines_accepted(const bill_block& m) {
     if (m.at.price.number(line) && m.seed.second.quantity(line) && !m.at.amount.number(line))
       return refuse_filing("Line cost is zero.", m.at.price, line);
     if (m.at.amount.number(line) && !m.at.account.link(line))
-      return refuse_filing("Account error", m.at.account, line);
+      return refuse_without_account(defaults::accounts::purchases, m.at.account, line);
     if (!may_be_booked(m, line, known))
       return refuse_filing("G/L account can't be INVENTORY", m.at.account, line);
   }

@@ -16,6 +16,7 @@
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "tables/cd.h"
+#include "tables/defaults.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 
@@ -296,8 +297,11 @@ bool may_be_for_cash(const purchase_block& m) {
 
 bool foot_has_accounts(const purchase_block& m) {
   if (m.bill.freight.number() && !m.bill.freight_account.link())
-    return refuse_filing("Account error", m.bill.freight_account);
-  return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
+    return refuse_without_account(defaults::accounts::freight, m.bill.freight_account);
+  const int usual = m.terms.flags & terms_flag::credit_card ? defaults::accounts::purchase_card
+                    : m.terms.flags & terms_flag::cash      ? defaults::accounts::purchase_cash
+                                                            : defaults::accounts::payable;
+  return m.at.header_account.link() || refuse_without_account(usual, m.at.header_account);
 }
 
 // Filing ----------------------------------------------------------------------------------------------------

@@ -330,6 +330,8 @@ int compare_amounts(seek_block&, const std::vector<amount>&);  // for `compare`:
 
 // For `check`: puts the cursor there (0: it stays), tells why, and gives false.
 bool refuse_filing(const char* why, int prompt = 0, int line = 1);
+// Likewise, where an amount has no account. `usual`, of defaults::accounts, is the one that it mostly takes.
+bool refuse_without_account(int usual, int prompt, int line = 1);
 // Asks about something there that is probably a slip. No: the cursor goes there, too.
 bool may_file_anyway(const std::string& question, int prompt, int line);
 bool may_change_exported(const document_block&);  // what another system has taken over; asks

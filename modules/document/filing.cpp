@@ -13,6 +13,7 @@
 #include "inside.h"
 #include "key_codes.h"
 #include "lines.h"
+#include "masters/default_accounts.h"
 #include "platform/threads.h"
 #include "postings/postings.h"
 #include "record/keeping.h"
@@ -35,6 +36,13 @@ bool refuse_filing(const char* why, int prompt, int line) {
   prompt_field(prompt).go(line);
   if (why) show_alert(alert::plain, why);
   return false;
+}
+
+bool refuse_without_account(int usual, int prompt, int line) {
+  const std::string purpose = default_accounts[line_of_default(usual) - 1].purpose;
+  const std::string why = "The account for \"" + purpose +
+                          "\" is missing.\rEnter it here, and for later documents in the System Defaults.";
+  return refuse_filing(why.c_str(), prompt, line);
 }
 
 bool may_file_anyway(const std::string& question, int prompt, int line) {

@@ -95,7 +95,9 @@ mlDMA post_entry(int db, mlDMA document, journal_entry& entry, const posting_hea
       entry.lines, [](const posting_line& l) { return -largest <= l.amount && l.amount <= largest; });
   if (!complete || !fits) {
     rcdmp(previous);
-    show_alert(alert::plain, complete ? "An amount is too large" : "Account error");
+    show_alert(alert::plain, complete ? "An amount is too large"
+                                      : "An amount would go to no account.\r"
+                                        "The System Defaults show which usual account is missing.");
     return 0;
   }
   entry.lines.push_back({0, end_of_postings});

@@ -209,20 +209,6 @@ void share_receivable(entry& e, const composite_account& receivable) {
   shares.take_from_none();
 }
 
-mlDMA post(const job_invoice& i, entry& e) {
-  const bool complete = std::ranges::all_of(e.lines, [](const posting_line& l) { return l.account; });
-  if (!complete) return 0;
-  e.lines.push_back({0, end_of_postings});
-  const posting_block block{.account = i.b.at.owner.link(),
-                            .document = i.address,
-                            .kind = tj::flags::normal,
-                            .day = i.day,
-                            .source = tj::kind::sales_invoice,
-                            .lines = e.lines.data(),
-                            .previous = nullptr};
-  return tj_create(i.b.database, get_global_record()->tables[T_TJ][i.b.database].number, &block);
-}
-
 record_ptr customer_of(const job_invoice& i) {
   return customer_record(read_of(i.b.database, T_NAME, i.b.at.owner.link()).get());
 }
@@ -287,8 +273,12 @@ bool write(job_invoice& i) {
   const composite_account receivable = receivable_for(i);
   put_number_in(invoice.get(), nv::text::account_posting, 1, e.add(receivable, owed));
   share_receivable(e, receivable);
-  const mlDMA journal = post(i, e);
-  if (!journal) return refuse(i, "Account error");
+  const posting_head head{.name = i.b.at.owner.link(),
+                          .kind = tj::flags::normal,
+                          .day = i.day,
+                          .source = tj::kind::sales_invoice};
+  const mlDMA journal = post_entry(db, i.address, e, head, nullptr);
+  if (!journal) return false;
   occ_put_value(invoice.get(), nv::value::journal, 1, journal);
 
   std::vector<charge_line> charges;

@@ -11,6 +11,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
+#include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
@@ -46,12 +47,15 @@ bool accounts_given(const nv_block& m) {
   const column amounts(0, m.at.line_amount);
   for (int line = 1; line <= amounts.lines(); ++line)
     if (amounts.number(line) && !m.at.sales_account.link(line))
-      return refuse_filing("Account error", m.at.sales_account, line);
-  const std::pair<field, field> foot[] = {{m.at.tax, m.own.tax_account},
-                                          {m.own.on_account, m.at.receivable_account},
-                                          {m.own.cash, m.own.cash_account}};
-  for (const auto& [sum, account] : foot)
-    if (sum.number() && !account.link()) return refuse_filing("Account error", account);
+      return refuse_without_account(defaults::accounts::sales, m.at.sales_account, line);
+  const struct {
+    field sum, account;
+    int usual;
+  } foot[] = {{m.at.tax, m.own.tax_account, defaults::accounts::sales_tax},
+              {m.own.on_account, m.at.receivable_account, defaults::accounts::receivable},
+              {m.own.cash, m.own.cash_account, defaults::accounts::sales_cash}};
+  for (const auto& [sum, account, usual] : foot)
+    if (sum.number() && !account.link()) return refuse_without_account(usual, account);
   return true;
 }
 

@@ -76,7 +76,7 @@ bool check_payment(document_block& base) {
   if (at.number.empty()) return refuse_filing("Document number error", at.number);
   if (is_refused(b.refused, "Account error")) return false;
   if (!at.date.day()) return refuse_filing("Date error", at.date);
-  if (!at.bank.link()) return refuse_filing("Account error", at.bank);
+  if (!at.bank.link()) return refuse_without_account(kind_of(b).bank, at.bank);
   if (fixed_int(b.working_record, cr::fixed::flags) & voided)
     return refuse_filing("Can't alter voided document");
   if (flags_from_text(at.flags.text().c_str()) & voided)

@@ -4,7 +4,7 @@
 #include "captions/captions.h"
 #include "get/costing.h"
 #include "global_record.h"
-#include "masters/masters.h"
+#include "masters/default_accounts.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "setup.h"
@@ -26,52 +26,6 @@ constexpr struct {
     {"SHIPVIA", defaults::settings::ship_via},      {"TAX", defaults::settings::tax_rate},
     {"YEAREND", defaults::settings::year_end},      {"PAYDAYS", defaults::settings::pay_frequency},
     {"REPORT", defaults::settings::report_file}};
-
-constexpr struct {
-  const char* purpose;
-  int place;
-  std::uint32_t kind = 0;  // that it must be of, or the balances of customers and vendors would never move
-  const char* is_not = "";
-} default_accounts[] = {
-    {"Accounts receivable", defaults::accounts::receivable, gl::flags::receivable, no_receivable_account},
-    {"Sales", defaults::accounts::sales},
-    {"Sales tax", defaults::accounts::sales_tax},
-    {"Discounts given", defaults::accounts::discounts},
-    {"Cash sales and receipts", defaults::accounts::sales_cash},
-    {"Card sales", defaults::accounts::sales_cash_2},
-    {"Customers' prepayments", defaults::accounts::receipts},
-    {"Other receivables", defaults::accounts::receivable_2},
-    {"Inventory", defaults::accounts::inventory},
-    {"Cost of goods sold", defaults::accounts::cost_of_sales},
-    {"Cost variance", defaults::accounts::cost_variance},
-    {"Accounts payable", defaults::accounts::payable, gl::flags::payable, no_payable_account},
-    {"Purchases", defaults::accounts::purchases},
-    {"Freight", defaults::accounts::freight},
-    {"Cash purchases and checks", defaults::accounts::purchase_cash},
-    {"Purchases paid by card", defaults::accounts::purchase_card},
-    {"Offset of balance adjustments", defaults::accounts::balance_offset},
-    {"Payroll checking", defaults::accounts::payroll_cash},
-    {"Wages", defaults::accounts::wages},
-    {"Federal income tax", defaults::accounts::federal_tax},
-    {"State income tax", defaults::accounts::state_tax},
-    {"Local income tax", defaults::accounts::local_tax},
-    {"Social Security withheld", defaults::accounts::fc_tax},
-    {"Social Security, our share", defaults::accounts::fc_tax_2},
-    {"Cost of Social Security", defaults::accounts::fc_tax_3},
-    {"Medicare withheld", defaults::accounts::me_tax},
-    {"Medicare, our share", defaults::accounts::me_tax_2},
-    {"Cost of Medicare", defaults::accounts::me_tax_3},
-    {"Federal unemployment owed", defaults::accounts::fc3_liability},
-    {"Cost of federal unemployment", defaults::accounts::fc3_expense},
-    {"State unemployment owed", defaults::accounts::su_liability},
-    {"Cost of state unemployment", defaults::accounts::su_expense},
-    {"State disability owed", defaults::accounts::sd_tax},
-    {"Cost of state disability", defaults::accounts::sd_tax_3},
-    {"Other payroll tax 1 owed", defaults::accounts::ot1_tax},
-    {"Cost of other payroll tax 1", defaults::accounts::ot1_tax_3},
-    {"Other payroll tax 2 owed", defaults::accounts::ot2_tax},
-    {"Cost of other payroll tax 2", defaults::accounts::ot2_tax_3},
-};
 
 // By the number that is stored; every other one is the first.
 constexpr const char* costings[] = {"", "OLDEST", "NEWEST", "AVERAGE", "REMOVALS", "STANDARD"};
@@ -110,11 +64,6 @@ bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
     changed.emplace_back(wanted.place, a);
   }
   return true;
-}
-
-int line_of_default(int place) {
-  const auto* const found = std::ranges::find(default_accounts, place, [](const auto& a) { return a.place; });
-  return static_cast<int>(found - default_accounts) + 1;
 }
 
 // Else sold goods would leave the stock, but not its account.

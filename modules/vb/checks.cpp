@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "serials.h"
 #include "tables/bq.h"
+#include "tables/defaults.h"
 #include "tables/job.h"
 #include "tables/tj.h"
 
@@ -28,7 +29,7 @@ bool accounts_given(const vb_block& m) {
   const column amounts(0, m.at.amount);
   for (int line = 1; line <= amounts.lines(); ++line)
     if (amounts.number(line) && !m.at.account.link(line))
-      return refuse_filing("Account error", m.at.account, line);
+      return refuse_without_account(defaults::accounts::purchases, m.at.account, line);
   return foot_has_accounts(m);
 }
 

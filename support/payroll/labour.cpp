@@ -149,7 +149,7 @@ bool add_lines(int db, const std::vector<job_labour>& labour, const labour_accou
     const composite_account bears =
         accounts.uses_wip ? labour_in_progress(job.get(), accounts) : line.account;
     if (!bears.account) return tell("The setting WIP LABOR G/L names no account of labor in progress");
-    if (!line.account.account) return tell("Account error");
+    if (!line.account.account) return tell("A line of the time ticket has no account for its wages");
     if (!accounts.overhead.account) return tell("The setting OVERHEAD G/L names no account");
     to.add(bears, line.cost);
     occ_put_text2(to.entry, jn::text::description, static_cast<int>(to.lines.size()), description.c_str());

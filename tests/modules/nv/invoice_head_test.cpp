@@ -820,6 +820,33 @@ TEST_F(invoice_entry, a_day_without_its_year_is_the_nearest_to_the_one_that_stoo
       "");
 }
 
+// Neither in the System Defaults nor on the invoice. The cursor goes where it belongs.
+TEST_F(invoice_entry, tells_which_account_is_missing) {
+  EXPECT_EQ(company.play(R"(
+    open DEFAULTS
+    go AC:1
+    press Delete x9 Down Delete x9
+    press F10
+    expect menu
+    open NV
+    enter OAKS
+    go AM:1
+    enter 20.00
+    press F10
+    message The account for "Sales" is missing
+    answer
+    expect at AC:1
+    enter 4010
+    press F10
+    message The account for "Accounts receivable" is missing
+    answer
+    expect at TN
+    enter 1100
+    press F10
+    expect NM empty)"),
+            "");
+}
+
 TEST_F(invoice_entry, five_hundred_lines_and_no_more) {
   std::string quantities, prices;
   for (int n = 0; n < 499; ++n) quantities += "1;", prices += "10000;";
