@@ -5,6 +5,7 @@
 #include "employees.h"
 #include "exports.h"
 #include "get/common.h"
+#include "grkit/goods.h"
 #include "masters/lot_counts.h"
 #include "modules/cards/cards.h"
 #include "modules/document/fields.h"
@@ -105,8 +106,10 @@ int count() {
     return 0;
   }
   show_card(m.address);
-  const std::string found =
-      "Found " + quantity_text(std::abs(posted.more)) + (posted.more > 0 ? " more" : " less");
+  // Whoever has counted bags may well be told of pounds.
+  const std::string unit = lot_unit(record_ptr(rcred(current_database(), m.address)).get()),
+                    found = "Found " + quantity_text(std::abs(posted.more)) + ' ' + unit +
+                            (posted.more > 0 ? " more" : " less");
   tell_card_state(posted.more ? found.c_str() : "As in the books.");
   go_to(find_label("COUNTED"));
   if (posted.found_at_former_cost)

@@ -116,7 +116,7 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
 TEST_F(seed_masters, bags_are_counted_as_bags) {
   EXPECT_EQ(company.play("open LOT\nenter ALF301.A26\nclick Stock\ngo COUNTAT\nenter WH1 | 449 | BAG\n"
                          "press F11\nmessage no such unit\nanswer\nenter U\npress F11\n"
-                         "expect @ = Found 50 less\nexpect ONHAND = 28,450.0000"),
+                         "expect @ = Found 50 L less\nexpect ONHAND = 28,450.0000"),
             "");
 }
 

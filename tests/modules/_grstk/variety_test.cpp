@@ -149,7 +149,7 @@ click Stock
 go COUNTPKG
 enter 140M BAG | WH1 | 400
 press F11
-expect @ = Found 400 more
+expect @ = Found 400 U more
 click New
 enter 31-B | SOY31
 press F10
@@ -159,7 +159,7 @@ click Stock
 go COUNTPKG
 enter 140M BAG | WH2 | 600
 press F11
-expect @ = Found 600 more
+expect @ = Found 600 U more
 open INVENTORY
 enter SOY31-B
 expect TO = 1,000.0000
@@ -691,7 +691,7 @@ TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
       company.play(
           "pass add it now | Y\nopen VB\nenter BASIN | X-1 | 100 | CLV12.C8\npress F10\nexpect NM empty\n"
           "press F9\nopen LOT\nenter CLV12.C8\nclick Stock\ngo COUNTED\nenter 0\npress F11\n"
-          "expect @ = Found 100 less"),
+          "expect @ = Found 100 L less"),
       "");
   const card before = of_kind("LOT", "CLV12.C8");
   const auto change = [&](const char* label, const char* text) {
@@ -749,7 +749,7 @@ TEST_F(varieties, keep_as_much_seed_when_a_lot_is_told_another_bag) {
                    // Ten half bags don't become whole ones, either.
                    "open LOT\ngo CODE\nenter HALF\ngo VARIETY\nenter CRN4210\ngo PACKAGE\nenter 80M BAG\n"
                    "go PACKAGE2\nenter 40M BAG\npress F10\nexpect @ = Filed. Add:\nenter CRN4210.HALF\n"
-                   "click Stock\ngo COUNTED\nenter 10\npress F11\nexpect @ = Found 10 more\nclick Details\n"
+                   "click Stock\ngo COUNTED\nenter 10\npress F11\nexpect @ = Found 10 U more\nclick Details\n"
                    "go PACKAGE2\npress Ctrl+A Delete Enter\npress F10\n"
                    "message Its stock is counted in 40M BAG\nanswer\n"),
       "");
@@ -757,7 +757,7 @@ TEST_F(varieties, keep_as_much_seed_when_a_lot_is_told_another_bag) {
 
 TEST_F(varieties, have_lots_of_millions_of_pounds) {
   EXPECT_EQ(company.play("open LOT\nenter CLV12.C3\nclick Stock\ngo COUNTED\nenter 12345678.75\npress F11\n"
-                         "expect @ = Found 12338028.75 more\nexpect ONHAND = 12,345,678.7500"),
+                         "expect @ = Found 12338028.75 L more\nexpect ONHAND = 12,345,678.7500"),
             "");
 }
 

@@ -30,7 +30,7 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
               "open BLEND\ngo IF:1\nenter ALF301.K2 | 450 | CLV12.C3 | 450\ngo IT:1\nenter PLOT1.T1\n"
               "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K2\n"
               "press F10\nexpect NA empty\npress F9\nopen LOT\nenter ALF301.K2\nclick Stock\ngo COUNTED\n"
-              "enter 50\npress F11\nexpect @ = Found 100 less\npress F9\n"
+              "enter 50\npress F11\nexpect @ = Found 100 L less\npress F9\n"
               "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter 2.20\n" +
               filed + "press F9\nopen LOTCOST\n" + all_follow,
           "IRIS"),

@@ -144,11 +144,11 @@ TEST_F(seed_buyer, leaves_the_first_stock_at_its_cost_that_was_counted_before_a_
   EXPECT_EQ(company.play(without_standard_cost +
                              "open LOT\ngo CODE\nenter FIRST\ngo VARIETY\nenter ALF301\ngo COST\nenter 1.60\n"
                              "press F10\nexpect @ = Filed. Add:\nenter ALF301.FIRST\n" +
-                             counted("1000", "Found 1000 more") +
+                             counted("1000", "Found 1000 L more") +
                              "open VB\nenter BASIN | K-1 | 500 | ALF301.FIRST\ngo UP:1\nenter 2.00\n" +
                              filed + "go VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.50\n" + filed +
                              "press F9\n" + is_worth("2850.00") + "open LOT\nenter ALF301.FIRST\n" +
-                             counted("1490", "Found 10 less") + is_worth("2834.00"),
+                             counted("1490", "Found 10 L less") + is_worth("2834.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -171,16 +171,16 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
                     found_bill = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
   EXPECT_EQ(
       company.play(without_standard_cost + "today 12152026\n" + bill("K-1", "12052026", "100", "1.60") +
-                       done + counted("1100", "Found 1000 more") + bill("K-2", "12102026", "1000", "2.00") +
-                       told + done + counted("1100", "Found 1000 less") + worth("2160.00") +
+                       done + counted("1100", "Found 1000 L more") + bill("K-2", "12102026", "1000", "2.00") +
+                       told + done + counted("1100", "Found 1000 L less") + worth("2160.00") +
                        // Smaller it leaves less than there was, and voided 100.
                        found_bill + "go QO:1\nenter 600\npress F10\n" + told + "expect NM empty\n" +
                        found_bill + "pass at its former cost\ngo QO:1\nenter 1000\npress F10\n" +
                        "expect NM empty\n" + found_bill + "press F8\nmessage or delete\nanswer V\n" + told +
                        "expect @ = Add:\ngo VB\nenter 6002\nexpect @ = Select:\n" + undone("U") +
                        "press F9\n" + worth("2160.00") + bill("K-3", "12112026", "50", "2.00") + done +
-                       counted("1100", "Found 50 less") + counted("1110", "Found 10 more") +
-                       counted("1105", "Found 5 less") +
+                       counted("1100", "Found 50 L less") + counted("1110", "Found 10 L more") +
+                       counted("1105", "Found 5 L less") +
                        // Once that day is closed, today is the one to count it.
                        "open PERIOD\nenter 12142026 | 12312026\npress F10\nopen VB\nenter BASIN | K-4\n"
                        "go RD\nenter 12112026\ngo QO:1\nenter -5 | ALF301.K1\npress F10\n"
@@ -197,7 +197,7 @@ TEST_F(seed_buyer, hears_nothing_of_a_count_when_a_slip_of_its_own_is_put_right)
   };
   EXPECT_EQ(company.play(without_standard_cost + "today 12052026\n" + bought("K-1", 100, 1.60) +
                              "today 12152026\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter 95\n"
-                             "press F11\nexpect @ = Found 5 less\npress F9\n" +
+                             "press F11\nexpect @ = Found 5 L less\npress F9\n" +
                              corrected("1000") + "message counted on 12/15/26\nanswer\nexpect NM empty\n" +
                              corrected("100") + "expect NM empty\n",
                          "IRIS"),
@@ -216,11 +216,11 @@ TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
     return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
   };
   EXPECT_EQ(company.play(without_standard_cost + "pass counted on\ntoday 12052026\n" +
-                             bought("K-1", 100, 1.60) + counted("12122026", "1100", "Found 1000 more") +
+                             bought("K-1", 100, 1.60) + counted("12122026", "1100", "Found 1000 L more") +
                              "open VB\nenter BASIN | K-2\ngo DT\nenter 12102026\ngo QO:1\nenter 1000 | "
                              "ALF301.K1\ngo UP:1\nenter 2.00\npress F10\nexpect NM empty\npress F9\n" +
-                             counted("12172026", "1100", "Found 1000 less") + worth("2160.00") +
-                             counted("12182026", "1089", "Found 11 less") + worth("2138.40") +
+                             counted("12172026", "1100", "Found 1000 L less") + worth("2160.00") +
+                             counted("12182026", "1089", "Found 11 L less") + worth("2138.40") +
                              "open LOTCOST\nenter ALF301.K1\nexpect DAY:4 = 12122026\nexpect QU:4 = -1000\n"
                              "expect DAY:5 = 12182026\nexpect QU:5 = -11\n",
                          "IRIS"),
