@@ -143,6 +143,8 @@ bool units_fit(const invoice_block& m) {
 // Stock belongs to an inventory account, and nothing else does.
 bool accounts_fit(const invoice_block& m) {
   constexpr char none_allowed[] = "Can't use INVENTORY G/L on this line";
+  if (m.own.on_account.number() && !m.at.receivable_account.link() && !m.receivable_account.account)
+    return refuse_without_account(defaults::accounts::receivable, m.at.receivable_account);
   goods_at_hand known(m.database);
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA variety = m.at.item.link(line);
