@@ -185,11 +185,24 @@ class sharing {
     std::set<int> served = {};
   };
 
+  // An invoice takes over the lines that are open, as they stand in the order. Gives the one that this line
+  // of the invoice is for if the clerk has taken none off. 0: there is none.
+  int line_in_turn(const std::vector<std::vector<int>>& possible, int line) const {
+    std::vector<int> lines = possible[line];
+    std::ranges::sort(lines);
+    auto above = std::count(possible.begin() + 1, possible.begin() + line, possible[line]);
+    const auto own = std::ranges::find_if(lines, [&](int n) { return d.order.open.quantity(n) && !above--; });
+    return own == lines.end() ? 0 : *own;
+  }
+
   // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. The
-  // price tells which is whose, and the others are delivered in their order. What was ordered as a category
-  // comes on several lines, at its price. By line of the invoice; 0: none is open.
+  // price tells which is whose, and the others are delivered in their order. Those that stand as they were
+  // taken over come first, as the price of another may have been put right to theirs. What was ordered as a
+  // category comes on several lines, at its price. By line of the invoice; 0: none is open.
   std::vector<int> own_lines(const std::vector<std::vector<int>>& possible) const {
     std::vector<int> own(possible.size());
+    for (int line = 1; line <= d.last; ++line)
+      if (const int n = line_in_turn(possible, line); d.wanted[n].price == d.sent[line].price) own[line] = n;
     for (const bool by_price : {true, false})
       for (int line = 1; line <= d.last; ++line) {
         const auto is_own = [&](int n) {

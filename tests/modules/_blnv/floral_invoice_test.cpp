@@ -400,6 +400,16 @@ TEST_F(florist, still_owes_the_red_roses_that_were_ordered_beside_assorted_ones)
       "");
 }
 
+// The assorted ones bring 3 pink ones at the same price.
+TEST_F(florist, still_owes_the_pink_roses_that_were_ordered_below_assorted_ones) {
+  const std::string invoice = "enter POSY\ngo KO\nenter QX100\n";
+  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter POSY | | 9 | ROSES | 6 | ROSE-PNK\n" + filed +
+                         "open NV\n" + invoice +
+                         "go QS:1\nenter 3\ngo QS:2\nenter 3\ngo QS:3\nenter 3\ngo QS:4\nenter 2\n" + filed +
+                         invoice + "expect QO:1 = 4\nexpect IN:1 = ROSE-PNK\n"),
+            "");
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {

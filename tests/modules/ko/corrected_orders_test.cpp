@@ -82,6 +82,17 @@ TEST_F(orders, charge_what_was_agreed_for_the_line_that_was_taken_off_the_first_
       "");
 }
 
+// 5 rakes at 20.00 go at 18.00, and 4 that were ordered at 18.00 later.
+TEST_F(orders, charge_what_was_agreed_for_the_line_that_waits_when_the_others_price_is_put_right) {
+  const std::string invoice = "enter BAKER\ngo KO\nenter 2001\n";
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 5 | RAKE | 4 | RAKE\n"
+                   "go UP:2\nenter 18\n" +
+                   filed + "open NV\n" + invoice + "go UP:1\nenter 18\ngo QS:2\nenter 0\n" + filed + invoice +
+                   "expect SU = 72.00\n"),
+      "");
+}
+
 // The hose has been shipped. The customer wants fewer rakes on either line, and then none of the first.
 TEST_F(orders, wait_for_what_the_clerk_has_typed_when_another_line_is_taken_off) {
   const std::string shown = "open KO\ngo KO\nenter 2001\n";
