@@ -9,6 +9,7 @@
 #include "modules/seed_sales/labels.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -374,7 +375,7 @@ constexpr document seed_invoice_document{
     .memorized = value::memorized,
     .journal = true,
     .unposted = invoice_flag::not_posted,
-    .paid_up = seed_invoice::flags::paid_up,
+    .is_paid = is_paid_sale,
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,

@@ -100,9 +100,12 @@ bool ask_about_bill(document_block& b, deed what) {
   return true;
 }
 
+bool is_paid_bill(const document_block& b) {
+  return fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up;
+}
+
 bool may_undo_bill(document_block& b) {
-  return may_undo_paid(b, fixed_int(b.working_record, seed_purchase::fixed::flags) & flags::paid_up,
-                       seed_purchase::fixed::paid, seed_purchase::value::checks);
+  return may_undo_paid(b, is_paid_bill(b), seed_purchase::fixed::paid, seed_purchase::value::checks);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

@@ -119,6 +119,7 @@ bool orders_are_as_taken(bill_block&);  // else the user decides: another statio
 // checks.cpp
 bool check_bill(document_block&);
 bool ask_about_bill(document_block&, deed);
+bool is_paid_bill(const document_block&);
 bool may_undo_bill(document_block&);
 std::vector<mlDMA> linked_documents(const document_block&);
 

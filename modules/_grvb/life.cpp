@@ -192,7 +192,7 @@ constexpr document seed_purchase_document{
     .more_flags = fixed::more_flags,
     .memorized = value::memorized,
     .journal = true,
-    .paid_up = seed_purchase::flags::paid_up,
+    .is_paid = is_paid_bill,
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,

@@ -218,7 +218,7 @@ struct document {
   // filing::entry. 0: the document has its journal records itself.
   int entry;
   std::uint32_t unposted;  // flags of one that isn't in the books yet: the period doesn't count
-  std::uint32_t paid_up;   // flag of an invoice that is paid: whoever edits it is told
+  bool (*is_paid)(const document_block&);  // whoever edits such an invoice is told
   // Where filing takes long, the user goes on typing meanwhile (modules/README.md, "In the background").
   bool in_background;
   std::uint32_t refile_right, delete_right;

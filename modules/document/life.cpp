@@ -344,7 +344,7 @@ void show_journal(const document_block& b) {
 
 static bool begin_change(document_block& b) {
   const bool by_user = !b.refile_unasked;
-  if (by_user && b.kind->paid_up && fixed_int(b.working_record, b.kind->flags) & b.kind->paid_up)
+  if (by_user && b.kind->is_paid && b.kind->is_paid(b))
     show_alert(alert::plain, "This invoice has been paid. Use caution when editing.");
   return hold_for_change(b);
 }

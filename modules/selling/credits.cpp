@@ -536,11 +536,14 @@ amount paid_by_others(const record_buffer* invoice) {
   return paid;
 }
 
-// A credit is marked as paid from the start, since nobody is asked for its money.
-bool may_undo_paid_sale(const document_block& b) {
+// A credit is marked as paid from the start, since nobody is asked for its money. So is an invoice that comes
+// to nothing, as one of which nothing is shipped yet.
+bool is_paid_sale(const document_block& b) {
   const record_buffer* stored = b.working_record;
-  const bool is_unused_credit =
-      is_credit_memo(stored) && !fixed_int(stored, nv::fixed::paid) && !occ_value(stored, links, 1);
-  const bool is_paid_up = fixed_int(stored, nv::fixed::flags) & nv::flags::paid_up;
-  return may_undo_paid(b, is_paid_up && !is_unused_credit, nv::fixed::paid, nv::value::receipts);
+  const bool is_only_marked = !fixed_int(stored, nv::fixed::paid) && !occ_value(stored, links, 1);
+  return fixed_int(stored, nv::fixed::flags) & nv::flags::paid_up && !is_only_marked;
+}
+
+bool may_undo_paid_sale(const document_block& b) {
+  return may_undo_paid(b, is_paid_sale(b), nv::fixed::paid, nv::value::receipts);
 }

@@ -128,5 +128,7 @@ void take_credits_back(const filing&, undo);
 bool apply_memos(const std::vector<record_ptr>& memos, mlDMA invoice);
 // Beside what was paid with the invoice itself: by receipts, and by its credit memos.
 amount paid_by_others(const record_buffer* invoice);
+// Money or a credit stands against the stored invoice.
+bool is_paid_sale(const document_block&);
 // As may_undo_paid (document/payments.h), of a sale.
 bool may_undo_paid_sale(const document_block&);

@@ -19,6 +19,14 @@ TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Such messages would end the script.
+TEST_F(seed_counter, calls_no_credit_paid_that_nobody_has_used) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(play("pass Prebuy\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter -10 | ALF301.A26\n" + filed +
+                 "go NV\nenter 1001\ngo QO:1\nenter -12\n" + filed),
+            "");
+}
+
 // 10 pounds were sold before dearer seed came, and 10 afterwards. A filed memo named the later invoice first.
 TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_invoice) {
   const std::string filed = "press F10\nexpect NA empty\n", sold =

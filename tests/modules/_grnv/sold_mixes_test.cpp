@@ -178,7 +178,7 @@ TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
           "go QO:1\nenter 0\ngo QS:1\nenter 30\npress F10\nexpect NA empty\ngo NV\nenter 1001\n"
           "go QO:1\nenter 60\nexpect QS:2 = 40\nexpect GT = 228.40\n"
           "go QO:1\nenter 0\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QO:1\nenter 30\n"
-          "message has been paid\nanswer\nexpect QS:2 = 20\nexpect GT = 114.20\n"
+          "expect QS:2 = 20\nexpect GT = 114.20\n"
           "press F9\nmessage Abandon\nanswer Y\nopen POS\ngo IN:1\nenter PASTMIX\ngo IN:2\n"
           "enter ALF301.A26\ngo QS:2\nenter 20\ngo IN:3\nenter BRM40.B7\ngo QS:3\nenter 10\n"
           "go QS:1\nenter 0\nexpect QS:3 = 0\ngo QS:1\nenter 60\nexpect QS:1 = 60\nexpect QS:3 = 20\n"),
