@@ -532,7 +532,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
     const typed_cells as_measured = typed_on_line(m, line);
     fill_line(m, choice.place, line);
     as_measured.put(line);
-    put_price_as_typed(m, line, price);
+    if (choice.variety) put_price_as_typed(m, line, price);
     keep_acres(m, former, acres, line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));

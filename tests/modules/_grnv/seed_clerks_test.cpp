@@ -581,7 +581,9 @@ TEST_F(seed_clerks, charge_the_price_of_the_right_seed_whatever_the_company_lets
   const std::string wrong = "\nenter RUSK\ngo QO:1\nenter 100 | CRN4210.4210-F\n",
                     right = "go IN:1\nenter ALF301.A27\n";
   EXPECT_EQ(play("open NV" + wrong + right + "expect AM:1 = 345.00\npress F6" + wrong +
-                 "go UP:1\nenter 40\n" + right + "expect UP:1 = 40.0000\n"),
+                 "go UP:1\nenter 40\n" + right +
+                 "expect UP:1 = 40.0000\ngo IN:1\npress Delete Enter\n"
+                 "expect UP:1 empty\n"),
             "");
 }
 
