@@ -371,6 +371,9 @@ static bool is_cost_typed(const nv_block& m, int line) {
 discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
   if (!was_edited() || !is_corrected_in_office(m)) return;
   if (line && !is_in_lines(m)) return;  // the foot changes no line
+  const bool is_counted = m.at.shipped.is_current();  // the amount is for as many as there were
+  const std::string right = m.at.shipped.text(line);
+  if (is_counted) m.at.shipped.put(current_pws()->before_text, line);
   const int first = line ? line : 1, last = line ? line : last_line(m);
   for (int n = first; n <= last; ++n) {
     const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;
@@ -379,6 +382,7 @@ discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
       put_money_or_none(m, m.at.line_amount, amount_by_price(m, charged), charged);
     lines.push_back(charged);
   }
+  if (is_counted) m.at.shipped.put(right, line);
 }
 
 discounts_of_till::~discounts_of_till() {

@@ -504,6 +504,7 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
       {"OAKS", "go QS:1\nenter 2", "go NM\nenter MILLER", "37.00"},
       {"BAKER", "go DP:1\nenter 25", "go QS:1\nenter 2\ngo IN:1\nenter SHOVEL", "37.50"},
       {"BAKER", "go DP:1\nenter 25", "go AM:1\nenter 17.00", "17.00"},
+      {"BAKER", "go QS:1\nenter 2\ngo DP:1\nenter 50", "go QS:1\nenter 1", "10.00"},
   };
   for (const auto& s : sales) {
     SCOPED_TRACE(std::string(s.customer) + '\n' + s.told + '\n' + s.right);
