@@ -119,7 +119,7 @@ void follow_ordered(const order_block& m, int line, field changed) {
 
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  const std::vector<int> at_list = lines_at_list(m, line);
+  const std::vector<int> at_list = lines_at_list_before(m, line);
   const std::string before = at.shipped.text(line);
   tidy(at.ordered, line);
   take_parts_along(m, line, at.ordered, before, [&m](int part) { ordered_typed(m, part); });

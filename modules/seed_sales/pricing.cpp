@@ -7,9 +7,9 @@
 // says the same for all together. A line from an order costs what was agreed there, or less when the whole
 // quantity has a lower price than the order's had. What comes back costs what its invoice says.
 //
-// On an order a price that stands on a line is never changed, but for one that was found before there was a
-// quantity or, until the line is filed, its unit: 3200 thousand seeds are 40 bags, not 3200. On both, until
-// they are filed, another customer has his own prices.
+// On an order a price that stands on a line goes by that line's own quantity and unit until the line is
+// filed: 3200 thousand seeds are 40 bags, not 3200. Then it is never changed. On both, until they are filed,
+// another customer has his own prices.
 #include <cmath>
 #include <functional>
 #include <map>

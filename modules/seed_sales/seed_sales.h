@@ -288,7 +288,8 @@ void price_lines(const seed_sale_block&, int line);
 // Likewise those that cost what the list says, so that they can cost what it says after a change. On orders
 // only the line itself, as long as it has no quantity.
 std::vector<int> lines_at_list(const seed_sale_block&, int line);
-std::vector<int> lines_at_list_before(const seed_sale_block&, int line);  // its unit or package is just typed
+// Its quantity, unit or package is just typed.
+std::vector<int> lines_at_list_before(const seed_sale_block&, int line);
 std::vector<int> lines_at_list(const seed_sale_block&);                   // all, but for an order's
 // On an invoice from the files, or a copy of one: what the list doesn't say of the quantities there is a
 // line's own price, also where the list has that for others. It may have been changed meanwhile.

@@ -75,10 +75,11 @@ TEST_F(seed_desk, prices_a_new_order_by_the_lot_that_was_meant) {
 }
 
 // 3200 thousand seeds are 40 bags. From 50 bags on each costs 255.00 instead of 268.00.
-TEST_F(seed_desk, prices_a_new_line_by_the_unit_that_was_meant) {
+TEST_F(seed_desk, prices_a_new_line_by_the_quantity_and_unit_that_were_meant) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass this season\npass Calculate a discount | N\npass credit limit\nopen KO\n"
                 "enter RUSK | | 3200 | CRN4210.4210-F\ngo UM:1\nenter M\nexpect AM:1 = 10,720.00\n"
+                "go OQ:1\nenter 8000\nexpect AM:1 = 25,500.00\ngo OQ:1\nenter 3200\nexpect AM:1 = 10,720.00\n"
                 // Also one that is added to a filed order
                 "pass exceed allocation\ngo ON\nenter K501\npress F10\nexpect @ = Add:\ngo ON\nenter "
                 "K501\nexpect @ = Select:\n"

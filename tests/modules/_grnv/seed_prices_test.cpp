@@ -377,7 +377,7 @@ TEST_F(seed_counter, follows_the_price_list_when_a_quantity_is_mended) {
            "enter 30 | CRN4210.4210-R\nexpect GT = 15,300.00\ngo QO:2\nenter 19\nexpect AM:1 = 8,040.00\n"
            "expect GT = 13,132.00\npress F10\nexpect NA empty\npress F9\nopen KO\nenter PINE\ngo IN:1\nenter "
            "CRN4210\n"
-           "go OQ:1\nenter 60\nexpect UP:1 = 255.0000\ngo OQ:1\nenter 40\nexpect UP:1 = 255.0000\npress F10\n"
+           "go OQ:1\nenter 60\nexpect UP:1 = 255.0000\ngo OQ:1\nenter 40\nexpect UP:1 = 268.0000\npress F10\n"
            "expect NA empty\npress F9\nopen POS\ngo IN:1\nenter CRN4210.4210-F\nexpect UP:1 = 268.0000\n"
            "go QS:1\nenter 60\nexpect UP:1 = 255.0000\nexpect QO:1 = 60\n"),
       "");
