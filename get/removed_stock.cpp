@@ -109,11 +109,11 @@ movement::taking movement::take_out_of(amount entry, value lost) {
   if (entry) open_former_shortages(t, entry);
   if (!entry || averages()) take_at_cost(t, cost);
   if (t.remaining) add_shortage(t, entry);
+  value short_again = 0;  // beside what those sales have booked
+  for (const stock_entry& part : t.parts)
+    if (is_shortage(part)) short_again += value{part.cost - cost} * part.quantity;
+  agree_with_books(before + lost - short_again);
   if (averages()) {
-    value short_again = 0;  // beside what those sales have booked
-    for (const stock_entry& part : t.parts)
-      if (is_shortage(part)) short_again += value{part.cost - cost} * part.quantity;
-    agree_with_books(before + lost - short_again);
     average();
     net_shortages();
   } else {
@@ -174,7 +174,7 @@ value movement::sell() {
     const value most = cut_from_cents(entries) + std::abs(quantity);
     if (left_over <= most && left_over >= -most) {
       t.told = t.moved = whole_cents(with_left_over);
-      for_average = left_over;  // none of it waits for others
+      for_goods = left_over;  // none of it waits for others
     }
   }
   if (t.remaining) {

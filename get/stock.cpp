@@ -80,8 +80,9 @@ void movement::leave_with(mlDMA component, value rest) const {
   if (!rest) return;
   record_ptr r(rcredlf(db, component, global.tables[T_ITEM][db].number));
   if (!r) return;
-  const amount before = number_in(r.get(), inventory::text::stock_left_over);
-  put_number_in(r.get(), inventory::text::stock_left_over, 1, before + static_cast<amount>(rest));
+  for (const int part : {1, 2})
+    put_number_in(r.get(), inventory::text::stock_left_over, part,
+                  number_in(r.get(), inventory::text::stock_left_over, part) + static_cast<amount>(rest));
   rcwrtd(db, r);
   if (!taken) return;
   const auto goods = std::ranges::find(taken->now, component, &taken_goods::item);

@@ -93,26 +93,32 @@ void change_worth(record_buffer* item, amount cents, amount meant_for_goods) {
   if (meant_for_goods) put_left_over(item, 2, left_over(item, 2) + meant_for_goods * cent);
 }
 
+static bool is_short(const record_buffer* item) {
+  return std::strchr(occ_text(item, inventory::text::stock, 0), '-');
+}
+
 amount settle(record_buffer* item) {
   change_worth(item, -unsettled(item));
   const amount rest = left_over(item, 1), for_goods = left_over(item, 2);
-  const amount borne = rest < cent && rest > -cent ? rest : 0;  // cut from cents
+  const amount borne = is_short(item) ? 0 : rest;  // cut from cents
   put_left_over(item, 2, borne);
   return rounded_quotient(for_goods - borne, cent);
 }
 
 amount unsettled(const record_buffer* item) {
-  const value left_over = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
-  const bool is_short = std::strchr(occ_text(item, inventory::text::stock, 0), '-');
-  if (!is_short && left_over < cent && left_over > -cent) return 0;  // as nearly always
+  const auto is_below_cent = [](value v) { return v < cent && v > -cent; };
+  const bool lacks_some = is_short(item);
+  value off = left_over(item, 1);
+  if (!lacks_some && is_below_cent(off)) return 0;  // as nearly always
   stock entries = stock_of(item);
-  value off = left_over;
   for (const stock_entry& e : entries) off += value{e.cost} * e.quantity;
-  if (is_short) net_shortages(entries);
+  if (lacks_some) net_shortages(entries);
   value goods = 0;
   for (const stock_entry& e : entries) goods += value{e.cost} * e.quantity;
   off -= goods;
-  const bool may_wait = !is_short && !entries.empty() && goods + off >= 0;  // no goods are worth less than 0
+  const bool is_for_goods = is_below_cent(off - left_over(item, 2)),
+             may_wait = !lacks_some && !entries.empty() && is_for_goods &&
+                        goods + off >= 0;  // no goods are worth less than 0
   const value limit = may_wait ? cut_from_cents(entries) : cent - 1;
   return off <= limit && off >= -limit ? 0 : rounded_quotient(off, cent);
 }

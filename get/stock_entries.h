@@ -41,8 +41,8 @@ void net_shortages(stock&,
 value cut_from_cents(const stock&);  // at most, of what can't be expressed as quantity times unit cost
 
 // The stock is worth what its goods have cost. What was sold before it came, or was taken back since, may
-// have left the books something else: these cents, which belong to the cost of sales. What is cut from cents
-// waits for the last unit.
+// have left the books something else: these cents, which belong to the cost of sales. They are posted at
+// once, however few. Only what is cut from cents waits for the last unit.
 //
 // Goods at average cost bear what others have cost beside it, but no more than they are worth: the rest is
 // posted, too. When it comes back, they may well be able to. So whoever keeps the cents that were posted also

@@ -106,7 +106,7 @@ value worth_of(const stock& parts) {
 value movement::worth() const { return left_over + worth_of(entries); }
 
 void movement::agree_with_books(value agreed) {
-  for_average += agreed - worth();
+  for_goods += agreed - worth();
   leave_to_sales(agreed);
 }
 
@@ -147,8 +147,8 @@ amount movement::time_of_goods() const {
 void movement::average() {
   const value before = worth();
   const auto [now, count] = goods_there(entries);
-  if (!count && !goes_at_typed_cost()) for_average = 0;
-  const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
+  if (!count && !goes_at_typed_cost()) for_goods = 0;
+  const value all = now + for_goods, then = count * average_at(item, time_of_goods() - 1),
               least = then ? std::min(then, now) : now, most = std::max(then, now);
   const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };
   const bool can_bear_all = all >= least / 2 && all <= most * 2;
@@ -270,8 +270,12 @@ void movement::store() const {
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
-  if (averages() && for_average != number_in(item, inventory::text::stock_left_over, 2))
-    put_number_in(item, inventory::text::stock_left_over, 2, static_cast<amount>(for_average));
+  // Without an average, goods only bear what is cut from cents: never more than is left over.
+  const value borne =
+      averages() ? for_goods
+                 : std::clamp(for_goods, std::min<value>(left_over, 0), std::max<value>(left_over, 0));
+  if (borne != number_in(item, inventory::text::stock_left_over, 2))
+    put_number_in(item, inventory::text::stock_left_over, 2, static_cast<amount>(borne));
   if (made_up) occ_put_text(item, inventory::text::stock_made_up, 0, text_of(*made_up).c_str());
   if (numbers != occ_text(item, inventory::text::stock_numbers, 0))
     occ_put_text(item, inventory::text::stock_numbers, 0, numbers.c_str());

@@ -11,8 +11,8 @@
 // At standard cost each piece goes at its standard, wherever goods lie, and also where there are none.
 //
 // At average cost the goods that are left bear what bills that are corrected, and sales that come back, have
-// cost beside today's average. That part of the left-over is kept apart: none of it is what a sale that was
-// short has cost beside what was booked for it.
+// cost beside today's average. That part of the left-over is kept apart, and so is, at any costing, what is
+// cut from cents: none of it is what a sale that was short has cost beside what was booked for it.
 //
 // Whatever is taken back undoes just what it did: sold goods return to the entries that they came from, or
 // end the shortage that they were; received goods leave theirs, and sales that they had made up for are short
@@ -75,7 +75,7 @@ struct movement {
   std::vector<amount> taken_back;  // numbers of what is short since goods were taken back, in their order
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over),
-        for_average = number_in(item, inventory::text::stock_left_over, 2);  // what goods bear of that
+        for_goods = number_in(item, inventory::text::stock_left_over, 2);  // what goods bear of that
   std::optional<removal> made_up;  // read when what_made_up is asked for first
   bool averaged = false;           // the entries cost their average now
   std::map<mlDMA, amount> found;   // what lots and places that nobody has named have lost, or got back

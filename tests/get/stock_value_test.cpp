@@ -209,6 +209,22 @@ TEST_F(stock_value, is_what_the_rest_has_cost_once_the_cost_of_sales_has_the_dif
   }
 }
 
+// One went at 10.00 before 300 came at 9.50. Then its sale is voided.
+TEST_F(stock_value, leaves_no_cents_of_a_shortage_to_the_goods) {
+  for (const std::uint32_t rule : {oldest_first, newest_first, average_cost}) {
+    costing = rule;
+    const mlDMA item = item_at_10();
+    const line short_of = sell({item, {}, one});
+    receive({item, {}, 300 * one, 300 * 9'50});
+    settle();
+    EXPECT_EQ(std::pair(worth(), account), std::pair(amount{299 * 9'50}, amount{299 * 9'50})) << rule;
+    take_back_sale(short_of);
+    settle();
+    EXPECT_EQ(std::pair(worth(), account), std::pair(amount{300 * 9'50}, amount{300 * 9'50})) << rule;
+  }
+  costing = oldest_first;
+}
+
 // 3 went at 10.00 before 11 came at 2.00, and now 20 go.
 TEST_F(stock_value, leaves_nothing_of_a_former_shortage_to_the_next) {
   const mlDMA item = item_at_10();
