@@ -1,14 +1,13 @@
 // A month of the whole firm: four stations do all kinds of work at once, by chance, and now and then one of
 // them is switched off. Whatever they do, the balance sheet balances, and what customers and vendors owe, the
 // stock, the work in progress and the payroll's liabilities are each what their accounts say. At its end all
-// employees are paid, the next month is opened, and the balance sheet is printed. With TEST_SECONDS it goes on
-// for that long; TEST_SEED chooses another run.
-#include <chrono>
-#include <future>
+// employees are paid, the next month is opened, and the balance sheet is printed. With TEST_SECONDS it goes
+// on for that long; TEST_SEED chooses another run.
 #include <regex>
 
 #include "jobcost/charges.h"
 #include "payroll/paycheck.h"
+#include "tests/fixtures/clerks/at_once.h"
 #include "tests/fixtures/clerks/counter.h"
 #include "tests/fixtures/clerks/jobs.h"
 #include "tests/fixtures/clerks/journal.h"
@@ -21,7 +20,6 @@
 namespace {
 
 constexpr int stations = 4;
-const char* const people[stations] = {"ANNA", "JUNE", "DANA", "ELI"};
 
 // Does everything. Only two people enter tickets: each employee that is paid by them has one who does.
 struct station : clerk {
@@ -183,36 +181,15 @@ struct month : invoice {
 };
 
 TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
-  constexpr int days = 4, deeds = 8;
-  for (int n = 1; n < stations; ++n) {
-    ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
-  }
+  hire(stations);
   for (const char* number : {"SHED", "FENCE"}) add_job(number);
   fill_lots(garden_supplies.goods);
   stock_apart = stock_missing_in_ledger();
   ASSERT_EQ(company.play(foreman::first_day()), "");
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1000 | HOSE | 1000 | RAKE\n" + filed), "");
   station at[] = {{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}};
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
-    std::vector<std::future<std::string>> plays;
-    std::string all_steps[stations];
-    const int killed = day % 2 ? -1 : at[0].roll(stations);
-    for (int n = 0; n < stations; ++n) {
-      const std::string limit = n == killed ? "-s KILL " + std::to_string(1 + at[0].roll(3)) + ".5" : "250";
-      all_steps[n] = at[n].day(n == killed ? 5 * deeds : deeds);
-      plays.push_back(std::async(std::launch::async, [this, n, limit, steps = all_steps[n]] {
-        return company.play(steps, people[n], limit);
-      }));
-    }
-    for (int n = 0; n < stations; ++n) {
-      const std::string said = plays[n].get();
-      EXPECT_EQ(n == killed ? "" : said, "") << all_steps[n];
-    }
-    expect_books_agree();
-    if (HasFailure()) return;
-  }
+  work_at_once(company, at, 8, 3.5, [&] { expect_books_agree(); });
+  if (HasFailure()) return;
   end_month();
 }
 

@@ -2,17 +2,13 @@
 // now and then one of their stations is switched off. What customers owe, what lies on the shelves and what
 // is promised follows from the documents that stand in the end, at the prices of the list. With TEST_SECONDS
 // it goes on for that long; TEST_SEED chooses another run.
-#include <chrono>
-
 #include "get/items.h"
 #include "tables/vb.h"
-#include "tests/fixtures/at_stations.h"
-#include "tests/fixtures/clerks/clerk.h"
+#include "tests/fixtures/clerks/at_once.h"
 
 namespace {
 
 constexpr int stations = 3;
-const char* const people[stations] = {"ANNA", "JUNE", "DANA"};
 
 struct sold_item {
   amount retail, for_farms;  // cents
@@ -76,6 +72,9 @@ struct busy_clerk : clerk {
     }
   }
   std::string day(int deeds) {
+    sales = numbers(T_INVOICE, nv::text::number);
+    orders = numbers(T_ORDER, ko::text::number);
+    bills = numbers(T_VB, vb::text::number);
     std::string steps;
     while (deeds--) steps += deed() + "wait " + std::to_string(1 + roll(200)) + "\npress F10 F9\n";
     return steps + "wait 300\n";
@@ -83,11 +82,6 @@ struct busy_clerk : clerk {
 };
 
 struct shared_documents : invoice {
-  std::vector<std::string> numbers(table_slot table, int text) const {
-    std::vector<std::string> found;
-    for (const mlDMA at : all(table)) found.push_back(text_in(read_of(db, table, at).get(), text));
-    return found;
-  }
   void count_goods(figures& sums, const record_buffer* r, int item, int quantity, int sign) const {
     for (int line = occ_count_values(r, item); line; --line)
       if (const mlDMA at = occ_value(r, item, line))
@@ -139,9 +133,7 @@ struct shared_documents : invoice {
 };
 
 TEST_F(shared_documents, leave_each_customer_and_item_with_what_they_say) {
-  constexpr int days = 3, deeds = 10;
-  for (int n = 1; n < stations; ++n)
-    ASSERT_TRUE(put_user({people[n], "", {area::administrator}, {}, true}, "secret"));
+  hire(stations);
   company.before_sign_on =
       "pass Another user has just changed\npass has this record locked\npass has been used\n"
       "pass since it was taken over | Y\npass has been completed\npass has no lines\npass Name error\npass "
@@ -157,24 +149,7 @@ TEST_F(shared_documents, leave_each_customer_and_item_with_what_they_say) {
   ASSERT_EQ(company.play(first + "open VB\nenter IRONWOOD | W1\ngo QO:1\nenter 40 | RAKE\n" + filed), "");
 
   busy_clerk clerks[] = {{*this, 1, 0, stations}, {*this, 1, 1, stations}, {*this, 1, 2, stations}};
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
-    const int killed = day % 3 ? 0 : 1 + clerks[0].roll(stations);
-    std::string steps[stations];
-    for (busy_clerk& c : clerks) {
-      c.sales = numbers(T_INVOICE, nv::text::number);
-      c.orders = numbers(T_ORDER, ko::text::number);
-      c.bills = numbers(T_VB, vb::text::number);
-      steps[c.place] = c.day(deeds);
-    }
-    const auto said = at_stations(stations, [&](int n) {
-      return company.play(steps[n - 1], people[n - 1], n == killed ? "-s KILL 1.5" : "250");
-    });
-    for (int n = 1; n <= stations; ++n) EXPECT_EQ(n == killed ? "" : said[n - 1], "") << steps[n - 1];
-    expect_figures_follow_from_documents();
-    if (HasFailure()) return;
-  }
+  work_at_once(company, clerks, 10, 1.5, [&] { expect_figures_follow_from_documents(); });
 }
 
 }

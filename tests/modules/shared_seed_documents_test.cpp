@@ -1,19 +1,15 @@
 // As shared_documents_test, at a seed firm: three clerks work on the same invoices, orders and bills at the
 // same time, with mistakes on the way, and now and then one of their stations is switched off. With
 // TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
-#include <chrono>
-
 #include "seedstock/figures.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase.h"
-#include "tests/fixtures/at_stations.h"
-#include "tests/fixtures/clerks/clerk.h"
+#include "tests/fixtures/clerks/at_once.h"
 
 namespace {
 
 constexpr int stations = 3;
-const char* const people[stations] = {"ANNA", "JUNE", "DANA"};
 
 struct price {
   const char* lot;
@@ -81,6 +77,9 @@ struct busy_clerk : clerk {
     }
   }
   std::string day(int deeds) {
+    sales = numbers(T_SEED_INVOICE, seed_invoice::text::number);
+    orders = numbers(T_SEED_ORDER, seed_order::text::number);
+    bills = numbers(T_VB, seed_purchase::text::vendors_number);
     std::string steps;
     while (deeds--) steps += deed() + "wait " + std::to_string(1 + roll(200)) + "\npress F10 F9\n";
     return steps + "wait 300\n";
@@ -98,11 +97,6 @@ struct shared_seed_documents : invoice {
   }
   std::map<std::string, variety_figures> first = stock_of_all();
 
-  std::vector<std::string> numbers(table_slot table, int text) const {
-    std::vector<std::string> found;
-    for (const mlDMA at : all(table)) found.push_back(text_in(read_of(db, table, at).get(), text));
-    return found;
-  }
   static double typed(const record_buffer* r, int text, int line) {
     const std::string quantity = text_in(r, text, line);
     return quantity.empty() ? 1 : std::atof(quantity.c_str());  // seed without a quantity is one
@@ -157,9 +151,7 @@ struct shared_seed_documents : invoice {
 };
 
 TEST_F(shared_seed_documents, leave_each_customer_and_variety_with_what_they_say) {
-  constexpr int days = 3, deeds = 10;
-  for (int n = 1; n < stations; ++n)
-    ASSERT_TRUE(put_user({people[n], "", {area::administrator, area::seed}, {}, true}, "secret"));
+  hire(stations);
   company.before_sign_on =
       "pass Another user has just changed\npass has this record locked\npass has been used\n"
       "pass since it was taken over | Y\npass has no lines\npass Name error\npass alter voided\n"
@@ -184,24 +176,7 @@ TEST_F(shared_seed_documents, leave_each_customer_and_variety_with_what_they_say
   if (HasFailure()) return;
 
   busy_clerk clerks[] = {{*this, 1, 0, stations}, {*this, 1, 1, stations}, {*this, 1, 2, stations}};
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
-    const int killed = day % 3 ? 0 : 1 + clerks[0].roll(stations);
-    std::string steps[stations];
-    for (busy_clerk& c : clerks) {
-      c.sales = numbers(T_SEED_INVOICE, seed_invoice::text::number);
-      c.orders = numbers(T_SEED_ORDER, seed_order::text::number);
-      c.bills = numbers(T_VB, seed_purchase::text::vendors_number);
-      steps[c.place] = c.day(deeds);
-    }
-    const auto said = at_stations(stations, [&](int n) {
-      return company.play(steps[n - 1], people[n - 1], n == killed ? "-s KILL 1.5" : "250");
-    });
-    for (int n = 1; n <= stations; ++n) EXPECT_EQ(n == killed ? "" : said[n - 1], "") << steps[n - 1];
-    expect_figures_follow_from_documents();
-    if (HasFailure()) return;
-  }
+  work_at_once(company, clerks, 10, 1.5, [&] { expect_figures_follow_from_documents(); });
 }
 
 }

@@ -1,18 +1,15 @@
 // Three tills take cards at the same time, change each other's sales, and now and then one of them is
 // switched off. Whatever a terminal has charged stands on the invoice that it was told, or is named as a
 // payment that has none. With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
-#include <chrono>
 #include <regex>
 
 #include "cardpay/open_payments.h"
 #include "shop.h"
-#include "tests/fixtures/at_stations.h"
-#include "tests/fixtures/clerks/clerk.h"
+#include "tests/fixtures/clerks/at_once.h"
 
 namespace {
 
 constexpr int tills = 3;
-const char* const people[tills] = {"ANNA", "JUNE", "DANA"};
 
 struct shop_kind {
   const char* family;
@@ -98,9 +95,7 @@ struct shared_tills : invoice, testing::WithParamInterface<shop_kind> {
 };
 
 TEST_P(shared_tills, charge_no_card_without_an_invoice) {
-  constexpr int days = 3, sales = 10;
-  for (int n = 1; n < tills; ++n)
-    ASSERT_TRUE(put_user({people[n], "", {area::administrator, area::seed}, {}, true}, "secret"));
+  hire(tills);
   char hash[100];
   hash_password("boss", hash, sizeof hash - 1);
   record_ptr settings(rconel(db, defaults::record));
@@ -129,22 +124,11 @@ TEST_P(shared_tills, charge_no_card_without_an_invoice) {
   )";
   ASSERT_EQ(company.play("open POS\nenter " + GetParam().goods[0] + "\npress F10\nexpect GT = 0.00"), "");
   till_clerk clerks[] = {{*this, GetParam(), 0}, {*this, GetParam(), 1}, {*this, GetParam(), 2}};
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  for (int day = 1; day <= days || std::chrono::steady_clock::now() < end; ++day) {
-    const int killed = day % 3 ? 0 : 1 + clerks[0].roll(tills);
-    std::string steps[tills];
-    for (till_clerk& c : clerks) steps[c.place] = c.day(sales);
-    const auto said = at_stations(tills, [&](int n) {
-      return company.play(steps[n - 1], people[n - 1],
-                          n == killed ? "-s KILL 0." + std::to_string(3 + clerks[0].roll(6)) : "250");
-    });
-    for (int n = 1; n <= tills; ++n) EXPECT_EQ(n == killed ? "" : said[n - 1], "") << steps[n - 1];
+  work_at_once(company, clerks, 10, 0.8, [&] {
     see_to_strays();
     expect_charged_as_booked();
     EXPECT_EQ(company.check(), "");
-    if (HasFailure()) return;
-  }
+  });
 }
 
 INSTANTIATE_TEST_SUITE_P(of, shared_tills, testing::Values(garden_shop, seed_shop));
