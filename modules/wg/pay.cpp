@@ -122,13 +122,17 @@ struct former_pay {
                      (bore_salary || rate == shown_rate(b.rules, who.salary))),
         of_regular_hour(base_rate(b, who, line, shows_salary ? kind : kind & ~pay_kind::salary)),
         is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
-                         (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
+                         (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {
+    const former_text was_called(b.at.kind, line);
+    handed_on = rate_typed_above(b, line + 1);
+  }
   std::uint32_t kind;
   bool bore_salary;        // a second line that is called so has a rate of its own
   amount rate;             // as the line showed it
   bool shows_salary;       // a rate that was typed over it is for whatever the line is called now
   amount of_regular_hour;  // from which that of overtime follows
   bool is_salaried_hour;   // of somebody with a salary, at his own rate
+  amount handed_on;        // to the days behind: rate_typed_above
 };
 
 bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(kind & pay_kind::overtime); }
@@ -180,6 +184,21 @@ int move_salary(const wg_block& b, const worker& who, int line, const former_pay
   return line;
 }
 
+// The days behind a line go by the rate that was typed there, if that is for hours at work. `before`: what
+// they went by until it was called otherwise; 0: their own.
+void pay_days_behind(const wg_block& b, const worker& who, int line, amount before) {
+  const ticket_fields& at = b.at;
+  if (rate_typed_above(b, line + 1) == before) return;
+  for (int n = line + 1; n <= at.hours.lines(); ++n) {
+    const std::uint32_t kind = kind_of(at, n);
+    if (is_no_hour_at_work(kind) || !at.wage_code.empty(n)) continue;
+    if (at.rate.number(n) != rate_for(b.rules, kind, before ? before : own_rate(b, who, n))) return;
+    forget_typed(at.rate, n);
+    renew_rate(b, who, n);
+    cost_pay(b, who, n);
+  }
+}
+
 // Gives where the line stands now. What was offered as overtime as a whole is offered anew.
 int recount_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const bool was_offered = is_overtime_as_whole(b.at, line);
@@ -189,14 +208,29 @@ int recount_kind(const wg_block& b, const worker& who, int line, std::uint32_t b
 }
 
 // Below pieces a line begins as one more. Of hours typed there, overtime would be lost.
+bool is_hour_below_pieces(const wg_block& b, const worker& who, int line) {
+  return kind_of(b.at, line) & pay_kind::piecework && !*current_pws()->before_text &&
+         is_paid_as_hour(b, who, line);
+}
+
+// Nobody's salary is what he earns in a few hours.
+bool is_hour_over_salary(const wg_block& b, const worker& who, int line) {
+  constexpr int few_hours = 4;
+  const std::uint32_t kind = kind_of(b.at, line);
+  const amount rate = rate_as_shown(b.rules, b.at.rate.number(line));
+  return kind & pay_kind::salary && rate && rate < few_hours * base_rate(b, who, line, kind);
+}
+
+// Hours that were typed where pieces, or his salary, would be paid. Gives where the line stands now.
 int take_as_hours(const wg_block& b, const worker& who, int line) {
   const std::uint32_t kind = kind_of(b.at, line);
-  if (!(kind & pay_kind::piecework) || *current_pws()->before_text || !is_paid_as_hour(b, who, line) ||
-      ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
-    return line;
+  if (!is_hour_below_pieces(b, who, line) && !is_hour_over_salary(b, who, line)) return line;
+  if (ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1) return line;
   b.at.kind.put(letters(who.exempt), line);
   renew_charge(b, who, line, usual_charge(b, who, line, kind));
-  return recount_line(b, who, line, kind);
+  line = recount_line(b, who, line, kind);
+  return kind & pay_kind::salary ? hand_salary_on(b, who, line, text_to_int64(current_pws()->before_text))
+                                 : line;
 }
 
 }
@@ -210,6 +244,7 @@ int kind_field() {
   const bool had_hours = !b.at.hours.empty(line);
   b.at.kind.put(letters(kind_of(b.at, line) | who.exempt), line);  // which the typed letters leave out
   pay_by_kind(b, who, line, before);
+  pay_days_behind(b, who, line, before.handed_on);
   line = move_salary(b, who, line, before);
   line = recount_kind(b, who, line, before.kind);
   renew_charge(b, who, line, usual_charge(b, who, line, before.kind));

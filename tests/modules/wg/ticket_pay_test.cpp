@@ -9,8 +9,9 @@ namespace {
 // is sure of it until payday, and then puts it right.
 TEST_F(time_ticket, keeps_a_rate_that_was_typed_over_a_salary_for_whatever_the_line_is_called_then) {
   ASSERT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | 6010 | | | 2\n" +
-                         "go RT:1\nenter 24.00\ngo CD:1\nenter 9\nexpect RT:1 = 24.00\ngo CD:1\nenter 0\n" +
-                         kept + "open PY\nenter ELI\nexpect GW = 24.00\npress F10\nexpect @ = Add:\n"),
+                         "go RT:1\nenter 24.00\n" + told("are these hours", "N") +
+                         "go CD:1\nenter 9\nexpect RT:1 = 24.00\ngo CD:1\nenter 0\n" + kept +
+                         "open PY\nenter ELI\nexpect GW = 24.00\npress F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(company.play(newest + "go CD:1\nenter 9\nexpect TW = 48.00\npress F10\n" +
                          told("You MUST refile the paycheck") + "expect @ = Add:\n" + june +
@@ -483,7 +484,8 @@ TEST_F(time_ticket, pays_the_same_in_whichever_order_employee_hours_and_kind_are
 
 TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wrong_name) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\ngo DT:1\nenter 06012026 | +SHED\n" +
-                         "go UN:1\nenter 8\ngo RT:1\nenter 10.58\nclick Jobs\ngo CA:1\nenter REPAIR\n" +
+                         "go UN:1\nenter 8\ngo RT:1\nenter 10.58\n" + told("are these hours", "Y") +
+                         "click Jobs\ngo CA:1\nenter REPAIR\n" +
                          "go JAM:1\nenter 174.14\ngo NM\nenter GUS\nexpect TW = 84.64\n" +
                          "expect JAM:1 = 174.14\nclick Hours\ngo UN:1\nenter 7\nexpect JAM:1 = 174.14\n" +
                          "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 174.14\n" + kept + newest +
@@ -494,11 +496,12 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
 
 // June's 30.00 took the place of her salary, which pays her second day, too. All of it was Gus's work.
 TEST_F(time_ticket, pays_all_days_by_the_hour_at_a_rate_that_was_typed_over_the_salary_of_a_wrong_one) {
-  const std::string first = "enter 06012026 | | | | 8\ngo RT:1\npress Home Delete x9\nenter 30.00\n";
+  const std::string first =
+      "enter 06012026 | | | | 8\ngo RT:1\npress Home Delete x9\nenter 30.00\n" + told("are these hours", "Y");
   EXPECT_EQ(company.play(new_ticket + "enter JUNE | 06012026 | 06142026\n" + first +
                          R"(go DT:2
 enter 06022026 | | | | 8
-expect RT:2 empty
+expect RT:2 = 30.00
 go NM
 press Home Delete x9
 enter GUS
@@ -519,6 +522,25 @@ expect TW = 720.00)"),
                    "go NM\npress Home Delete x9\nenter GUS\nexpect RT:1 = 30.00\nexpect RT:2 = 18.00\n"),
       "")
       << "a holiday has his own rate";
+}
+
+// Monday was no sick day, so it bears Dana's salary. The 30.00 that was typed over that on Tuesday is for
+// Tuesday's hours. Nor was Marco's second day a holiday: his 22.50 holds for the third one, too.
+TEST_F(time_ticket, keeps_a_typed_rate_for_hours_at_work_when_a_day_was_called_otherwise_by_mistake) {
+  const std::string begun = " | 06012026 | 06142026\ngo DT:1\nenter 06012026\ngo UN:1\nenter 8\n",
+                    second = "go DT:2\nenter 06022026\ngo UN:2\nenter 8\n",
+                    rate = "go RT:2\npress Home Shift+End\nenter ";
+  const auto kind = [](const char* line, const char* letter) {
+    return std::string("go CD:") + line + "\npress Home Shift+End Delete\nenter " + letter + "\n";
+  };
+  EXPECT_EQ(company.play(new_ticket + "enter DANA" + begun + kind("1", "5") + second + rate + "30.00\n" +
+                         told("are these hours", "Y") + "expect TW = 240.00\n" + kind("1", "") +
+                         "expect TW = 2,690.00\n"),
+            "");
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO" + begun + second + kind("2", "6") + rate + "22.50\n" +
+                         "go DT:3\nenter 06032026\ngo UN:3\nenter 8\nexpect RT:3 = 21.50\n" + kind("2", "") +
+                         "expect RT:3 = 22.50\n" + kind("2", "6") + "expect RT:3 = 21.50\n"),
+            "");
 }
 
 // Gus has no rate of his own. A wrong kind of work, or a wrong name, leaves nothing behind; what was typed as
