@@ -68,13 +68,27 @@ static bool prints_records(const report_definition& d) {
   return false;
 }
 
-// Bold, or a customer's total would look like one more of his invoices. What its user has made plain stays
-// so.
+constexpr const char* bold = "<<a0>>";
+
+// Or a customer's total would look like one more of his invoices. What its user has made plain stays so.
+static bool is_bold(const report_definition& d, const std::string& former_mask) {
+  return former_mask.empty() ? prints_records(d) : former_mask.starts_with(bold);
+}
+
+static std::string in_bold(const std::string& shape) {
+  return shape.empty() || shape.starts_with("<<") || rule_in(shape).length ? shape : bold + shape;
+}
+
 static std::string mask_of_item(const report_definition& d, const subtotal_page& page, int n) {
-  constexpr const char* bold = "<<a0>>";
-  const std::string shape = shape_of_item(d, page, n), &now = page.text(item_mask, n);
-  const bool is_bold = now.empty() ? prints_records(d) : now.starts_with(bold);
-  return is_bold && !shape.empty() && !shape.starts_with("<<") ? bold + shape : shape;
+  const std::string shape = shape_of_item(d, page, n);
+  return is_bold(d, page.text(item_mask, n)) ? in_bold(shape) : shape;
+}
+
+// Words that are typed over a bold mask, or beside bold sums, are bold too. Whoever takes out the style alone
+// wants it plain.
+static std::string mask_as_typed(const report_definition& d, const std::string& typed,
+                                 const std::string& former) {
+  return typed != without_style(former) && is_bold(d, former) ? in_bold(typed) : typed;
 }
 
 // A sum ends where its column does.
@@ -272,6 +286,10 @@ static void follow_subtotals(const change& c) {
     subtotal_page& page = c.now.pages[n - 1];
     const bool is_here = n == shown && c.at.in_list(subtotal_items.first, subtotal_items.last),
                prints = !page.text(item_data, line).empty() || !page.text(item_mask, line).empty();
+    if (is_here && c.at.prompt == item_mask)
+      page.put(
+          item_mask, line,
+          mask_as_typed(c.now, page.text(item_mask, line), fields_in(c.before, n).text(item_mask, line)));
     std::vector<int> renamed;
     if (c.at.prompt == break_data && n == shown) renamed = name_right_group(page, fields_in(c.before, n));
     if (is_here && prints && page.text(item_row, line).empty()) {

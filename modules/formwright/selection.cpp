@@ -13,38 +13,49 @@ using namespace report_field;
 // line out again.
 constexpr std::array left_out = {"QUOTED", "UNPOSTED", "VOIDED"};
 
-static void take_filter_out(report_definition& d, const std::string& told) {
+static bool leaves_out(const report_definition& d, int n, const std::string& file) {
+  return d.text(filter_target, n) == "0" && std::ranges::any_of(left_out, [&](const char* kind) {
+           return d.text(filter_data, n) == kind + (" OF " + file);
+         });
+}
+
+// Gives where they stood; that is behind all others when there were none.
+static int take_voided_in(report_definition& d, const std::string& file) {
+  int place = d.lines_between(filter_data, filter_link) + 1;
   for (int n = d.lines(filter_data); n; --n) {
-    if (d.text(filter_data, n) != told || d.text(filter_target, n) != "0") continue;
+    if (!leaves_out(d, n, file)) continue;
     for (int field = filter_data; field <= filter_link; ++field)
       if (std::vector<std::string>& items = d.items[field]; n <= std::ssize(items))
         items.erase(items.begin() + n - 1);
+    place = n;
   }
+  return place;
 }
 
-static void take_voided_in(report_definition& d, const std::string& file) {
-  for (const char* kind : left_out) take_filter_out(d, kind + (" OF " + file));
-}
-
-static void put_filter_first(report_definition& d, const std::string& told) {
-  for (int field = filter_data; field <= filter_link; ++field)
-    d.items[field].insert(d.items[field].begin(), "");
-  d.put(filter_data, 1, told);
-  d.put(filter_operator, 1, "=");
-  d.put(filter_target, 1, "0");
+static void put_filter(report_definition& d, int place, const std::string& told) {
+  for (int field = filter_data; field <= filter_link; ++field) {
+    std::vector<std::string>& items = d.items[field];
+    items.resize(std::max<std::size_t>(items.size(), place - 1));
+    items.insert(items.begin() + place - 1, "");
+  }
+  d.put(filter_data, place, told);
+  d.put(filter_operator, place, "=");
+  d.put(filter_target, place, "0");
 }
 
 // What was left out for a wrong column goes with it: customers without invoices would be missing in a list of
-// balances.
+// balances. The user's own filters stay in their lines.
 static void leave_out_voided(report_definition& d, const std::string& file) {
   designer_state& s = state();
   if (file == s.leaves_out_voided_of) return;
-  take_voided_in(d, std::exchange(s.leaves_out_voided_of, file));
+  const int place = take_voided_in(d, std::exchange(s.leaves_out_voided_of, file));
   const bool asks_himself = std::ranges::any_of(
       d.items[filter_data], [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; });
   if (asks_himself || !s.lookup.find(file, "VOIDED")) return;
+  const bool comes_last = place > d.lines_between(filter_data, filter_link);
+  if (comes_last && place > 1) d.put(filter_link, place - 1, "");  // it would join them
   for (const char* kind : left_out)
-    if (s.lookup.find(file, kind)) put_filter_first(d, kind + (" OF " + file));
+    if (s.lookup.find(file, kind)) put_filter(d, place, kind + (" OF " + file));
 }
 
 // The order ------------------------------------------------------------------------------------------------

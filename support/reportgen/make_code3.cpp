@@ -350,12 +350,18 @@ void generator::keep_together(int rows, const std::string& when) {
   if (rows <= body) emit("if " + when + "_ROW + " + number(rows) + " > _BODYLENGTH _ROW = _BODYLENGTH");
 }
 
-// A group's heading, those of the groups within it, and the first record.
+static bool may_go_on_below(const generator& g, const subtotal_page& page) {
+  return g.wraps && std::ranges::any_of(page.items[item_mask], [](const std::string& mask) {
+           return std::ranges::any_of(fields_of(mask), &mask_field::wraps);
+         });
+}
+
+// A group's heading, those of the groups within it, and the first record. A long name takes a further row.
 void generator::keep_heading_with_record(int p) {
   const std::vector<int> headings = pages_by_depth(true);
   int rows = 1;
   for (auto inner = std::ranges::find(headings, p); inner != headings.end(); ++inner)
-    rows += printed_rows(page_of(*inner));
+    rows += printed_rows(page_of(*inner)) + may_go_on_below(*this, page_of(*inner));
   keep_together(rows);
 }
 

@@ -112,7 +112,7 @@ enter SUM
 click Copy
 click Next one
 click Paste
-expect SMASK:1 = All customers
+expect SMASK:1 = <<a0>>All customers
 click Delete one
 expect SCOUNT = 2
 
@@ -524,8 +524,8 @@ go FTARGET:1
 type 50
 press F10
 message Saved
-expect FDATA:1 = VOIDED OF NV
-expect FTARGET:3 = 50.00)"),
+expect FTARGET:1 = 50.00
+expect FDATA:2 = VOIDED OF NV)"),
             "")
       << "also when only a filter speaks of invoices";
 }
@@ -560,12 +560,13 @@ click Body
 go BDATA:3
 enter TOTAL OF NV
 click Select
-expect FDATA:1 = VOIDED OF NV
+expect FDATA:1 = BALANCE OF AR
+expect FDATA:2 = VOIDED OF NV
 click Body
 go BDATA:3
 press Ctrl+Delete
 click Select
-expect FDATA:1 = BALANCE OF AR)"),
+expect FDATA:2 empty)"),
             "");
 }
 

@@ -427,6 +427,16 @@ TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
             "1002       02/15/2026  bert Birch          1,234.56\n"
             "T1         T2          T3              T4\n"
             "1004       04/15/2026  bert Birch              7.01\n");
+  d.pages[0].put(item_mask, 1, "/---/");  // the names go on below
+  d.put(footer_line, 1, "7");
+  EXPECT_TRUE(
+      printed(d).ends_with("T1         T2          T3              T4\n"
+                           "bert\n"
+                           "Birch\n"
+                           "1001       01/15/2026  bert Birch            125.50\n"
+                           "1002       02/15/2026  bert Birch          1,234.56\n"
+                           "1004       04/15/2026  bert Birch              7.01\n"))
+      << printed(d);
 }
 
 TEST_F(designer, a_name_that_goes_on_below_stands_on_one_page) {
