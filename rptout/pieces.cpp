@@ -83,6 +83,13 @@ void place(text_piece& piece, placing how, int at) {
   }
 }
 
+// "0" is bold, "+0" adds that to what there is, "-0" takes it away.
+bool is_bold(std::string_view style, bool before) {
+  const bool names_it = style.find('0') != npos;
+  if (style.starts_with('-')) return before && !names_it;
+  return names_it || (before && style.starts_with('+'));
+}
+
 void read_block(std::string_view block, wishes& w) {
   static constexpr std::pair<std::string_view, placing> places[] = {
       {"X", placing::begins},  {"H", placing::further}, {"CN", placing::centred},
@@ -108,6 +115,7 @@ void read_block(std::string_view block, wishes& w) {
         upper_case[c.value[1]] == 'O')
       return;  // the rest is the link's command
     if (c.name == "Y") w.next.line = std::max(hundredths(c.value), 0);
+    if (c.name == "A") w.next.bold = is_bold(c.value, w.next.bold);
     if (c.name == "L") w.next.limit = std::max(hundredths(c.value) / 100, 0);
     for (const auto& [name, how] : places)
       if (c.name == name && !(picture && how == placing::point)) place(w.next, how, hundredths(c.value));
@@ -135,7 +143,7 @@ void read_line(std::string_view line, const Begun& begun, const Shown& shown) {
     } else {
       if (w.begins_piece()) {
         begun(w.next);
-        w.next = {};
+        w.next = {.bold = w.next.bold};
       }
       shown(c, at);
     }

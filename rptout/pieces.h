@@ -13,6 +13,7 @@ struct text_piece {
   int at = 0;     // hundredths of what positions count in
   int line = -1;  // the same; -1: as before
   int limit = 0;  // characters, 0: any
+  bool bold = false;
 };
 std::vector<text_piece> pieces_of(std::string_view line);
 constexpr const char* centre_item = ",k";  // behind where a text begins on paper: what it's centred on

@@ -35,7 +35,7 @@ struct cell_formats {
 
 struct sheet {
   const char* name;
-  const cell_formats& formats;
+  const cell_formats* formats;  // plain ones, and in bold
   lxw_worksheet* cells = nullptr;
   std::vector<column> columns;
   column title{0, left, 0};  // none of its own: titles run on from the first cell
@@ -47,7 +47,7 @@ struct sheet {
 // The second sheet is there only when the report has lines for it.
 struct workbook {
   lxw_workbook* book = nullptr;
-  cell_formats formats;
+  cell_formats formats[2];
   sheet sheets[2] = {{"Main Report", formats}, {"Totals & Summary", formats}};
 };
 
@@ -55,8 +55,9 @@ bool is_date(std::string_view text) {
   return text.size() >= 8 && text.size() <= 10 && text[2] == '/' && text[5] == '/';
 }
 
-// Calls `use` with each text of a line and its column, which is entered when it's new. Beyond the last column
-// that there may be, a text goes to the nearest. A centred one that has its line to itself is a title.
+// Calls `use` with each text of a line, without blanks around it, and its column, which is entered when it's
+// new. Beyond the last column that there may be, a text goes to the nearest. A centred one that has its line
+// to itself is a title.
 template <class Use>
 void for_cells(sheet& s, const std::string& line, const Use& use) {
   int behind = 0;
@@ -65,11 +66,12 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
   const auto first = std::ranges::find_if_not(pieces, is_blank);
   if (first != pieces.end() && first->how == placing::centred &&
       std::all_of(first + 1, pieces.end(), is_blank)) {
-    constexpr int unlimited = 0;
-    use(s.title, std::string(without_outer_blanks(first->text)), unlimited);
+    first->text = without_outer_blanks(first->text);
+    first->limit = 0;
+    use(s.title, *first);
     return;
   }
-  for (const text_piece& piece : pieces) {
+  for (text_piece& piece : pieces) {
     const cell_kind kind = piece.how == placing::centred                               ? centred
                            : piece.how == placing::ends || piece.how == placing::point ? right
                                                                                        : left;
@@ -77,40 +79,41 @@ void for_cells(sheet& s, const std::string& line, const Use& use) {
     const int position =
         (relative ? behind : 0) + (s.grid.of_characters ? piece.at / 100 : s.grid.column_at(piece.at));
     behind = position + (kind == left ? static_cast<int>(piece.text.size()) : 0);
-    const std::string_view text =
-        kind == left ? without_trailing_blanks(piece.text) : without_outer_blanks(piece.text);
-    if (text.empty()) continue;
+    piece.text = kind == left ? without_trailing_blanks(piece.text) : without_outer_blanks(piece.text);
+    if (piece.text.empty()) continue;
     const auto away = [&](const column& c) { return std::abs(c.position - position); };
     auto found =
         std::ranges::find_if(s.columns, [&](const column& c) { return c.kind == kind && away(c) <= 1; });
     if (found == s.columns.end() && s.columns.size() < most_columns)
       found = s.columns.insert(found, {position, kind, 0});
     if (found == s.columns.end()) found = std::ranges::min_element(s.columns, {}, away);
-    use(*found, std::string(text), piece.limit);
+    use(*found, piece);
   }
 }
 
-void widen(column& c, const std::string& text, int limit) {
-  const int needed =
-      is_date(without_outer_blanks(text)) ? date_width : std::min<int>(text.size() + 1, widest_grown);
-  c.width = std::max({c.width, needed, std::min(limit, widest_told)});
+void widen(column& c, const text_piece& piece) {
+  const int needed = is_date(without_outer_blanks(piece.text))
+                         ? date_width
+                         : std::min<int>(piece.text.size() + 1, widest_grown);
+  c.width = std::max({c.width, needed, std::min(piece.limit, widest_told)});
 }
 
-void add_formats(workbook& w) {
+void add_formats(lxw_workbook* book, cell_formats& formats, bool bold) {
   static constexpr std::uint8_t sides[kinds] = {LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT};
   static constexpr const char* decimals[] = {"0", "0.00", "0.0000", "0.000000"};
   const auto add = [&](cell_kind kind, const char* number) {
-    lxw_format* const format = workbook_add_format(w.book);
+    lxw_format* const format = workbook_add_format(book);
+    if (bold) format_set_bold(format);
     format_set_align(format, sides[kind]);
     if (number) format_set_num_format(format, number);
     return format;
   };
   for (const cell_kind kind : {left, centred, right}) {
-    w.formats.texts[kind] = add(kind, nullptr);
-    w.formats.dates[kind] = add(kind, "mm/dd/yyyy");
+    formats.texts[kind] = add(kind, nullptr);
+    formats.dates[kind] = add(kind, "mm/dd/yyyy");
   }
-  for (int n = 0; n < 4; ++n) w.formats.numbers[n] = add(right, decimals[n]);
-  w.formats.dollars = add(right, "\"$\"0.00");
+  for (int n = 0; n < 4; ++n) formats.numbers[n] = add(right, decimals[n]);
+  formats.dollars = add(right, "\"$\"0.00");
 }
 
 // The nearest columns of two texts may stand the other way round: of a period the last day came first.
@@ -165,7 +168,7 @@ bool lay_out_sheet(workbook& w, sheet& s) {
   for (lxw_col_t place = 0; place < order.size(); ++place) {
     column& c = *order[place];
     c.place = place;
-    worksheet_set_column(s.cells, place, place, c.width, s.formats.texts[c.kind]);
+    worksheet_set_column(s.cells, place, place, c.width, s.formats[0].texts[c.kind]);
   }
   for (std::size_t n = 0; n < over.size(); ++n)
     if (over[n] >= 0) {
@@ -193,40 +196,43 @@ std::string without_dollar_sign(std::string text) {
   return in_cents && is_amount(text) ? text : "";
 }
 
-lxw_error write_cell(sheet& s, lxw_row_t row, lxw_col_t place, cell_kind kind, std::string text) {
+lxw_error write_cell(sheet& s, lxw_row_t row, const column& in, const text_piece& piece) {
+  const cell_formats& formats = s.formats[piece.bold];
+  const lxw_col_t place = static_cast<lxw_col_t>(in.place);
+  const cell_kind kind = in.shown;
+  std::string text = piece.text;
   if (const std::string date(without_outer_blanks(text)); is_date(date)) {
     if (const int day = date_text_to_day(date.c_str()))
-      return worksheet_write_number(s.cells, row, place, day, s.formats.dates[kind]);
+      return worksheet_write_number(s.cells, row, place, day, formats.dates[kind]);
     if (date.find_first_not_of(" /0") == std::string::npos) return LXW_NO_ERROR;
   }
   std::string number = text;
   std::erase(number, ' ');
   if (const std::string dollars = without_dollar_sign(number); kind == right && !dollars.empty())
-    return worksheet_write_number(s.cells, row, place, num_text_to_double(dollars.c_str()),
-                                  s.formats.dollars);
+    return worksheet_write_number(s.cells, row, place, num_text_to_double(dollars.c_str()), formats.dollars);
   if (kind == right && is_amount(number)) {
     const std::size_t point = number.find('.');
     const std::size_t digits =
         point == std::string::npos ? 0 : std::strspn(number.c_str() + point + 1, "0123456789");
     return worksheet_write_number(s.cells, row, place, num_text_to_double(number.c_str()),
-                                  s.formats.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
+                                  formats.numbers[std::min<std::size_t>((digits + 1) / 2, 3)]);
   }
   std::ranges::replace(text, '\xFE', ',');
   std::ranges::transform(text, text.begin(), shown_as);
-  return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(), s.formats.texts[kind]);
+  return worksheet_write_string(s.cells, row, place, to_utf8(text).c_str(), formats.texts[kind]);
 }
 
 // A line gives a row. A text whose cell is taken goes to the row below, so that none is lost.
 bool write_line(sheet& s, const std::string& line) {
   std::vector<int> taken;
   bool written = true;
-  for_cells(s, line, [&](const column& c, const std::string& text, int) {
+  for_cells(s, line, [&](const column& c, const text_piece& piece) {
     if (std::ranges::count(taken, c.place)) {
       ++s.row;
       taken.clear();
     }
     taken.push_back(c.place);
-    written &= write_cell(s, s.row, static_cast<lxw_col_t>(c.place), c.shown, text) == LXW_NO_ERROR;
+    written &= write_cell(s, s.row, c, piece) == LXW_NO_ERROR;
   });
   s.row += !taken.empty();
   return written;
@@ -267,8 +273,8 @@ bool measure_line(sheet& s, const std::string& line, bool in_heading) {
   const bool body_begun = std::ranges::any_of(s.columns, &column::in_body);
   bool any = false;
   std::bitset<most_columns> filled;
-  for_cells(s, line, [&](column& c, const std::string& text, int limit) {
-    widen(c, text, limit);
+  for_cells(s, line, [&](column& c, const text_piece& piece) {
+    widen(c, piece);
     c.in_body |= !in_heading;
     any = true;
     if (&c != &s.title) filled.set(&c - s.columns.data());
@@ -280,7 +286,7 @@ bool measure_line(sheet& s, const std::string& line, bool in_heading) {
 }
 
 bool fill(output_job& job, workbook& w) {
-  add_formats(w);
+  for (const bool bold : {false, true}) add_formats(w.book, w.formats[bold], bold);
   for (sheet& s : w.sheets)
     if ((&s == w.sheets || !s.columns.empty() || s.title.width) && !lay_out_sheet(w, s))
       return fail_output(job, errno);
