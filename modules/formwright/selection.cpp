@@ -11,7 +11,7 @@ using namespace report_field;
 
 // Sums shall be those of the books, and quotations are no orders. Whoever wants to see the others takes the
 // line out again.
-constexpr std::array left_out = {"QUOTED", "UNPOSTED", "VOIDED"};
+constexpr std::array left_out = {"VOIDED", "UNPOSTED", "QUOTED"};
 
 static bool leaves_out(const report_definition& d, int n, const std::string& file) {
   return d.text(filter_target, n) == "0" && std::ranges::any_of(left_out, [&](const char* kind) {
@@ -19,43 +19,52 @@ static bool leaves_out(const report_definition& d, int n, const std::string& fil
          });
 }
 
-// Gives where they stood; that is behind all others when there were none.
-static int take_voided_in(report_definition& d, const std::string& file) {
-  int place = d.lines_between(filter_data, filter_link) + 1;
-  for (int n = d.lines(filter_data); n; --n) {
-    if (!leaves_out(d, n, file)) continue;
-    for (int field = filter_data; field <= filter_link; ++field)
-      if (std::vector<std::string>& items = d.items[field]; n <= std::ssize(items))
-        items.erase(items.begin() + n - 1);
-    place = n;
-  }
-  return place;
+static void take_filter_out(report_definition& d, int n) {
+  for (int field = filter_data; field <= filter_link; ++field)
+    if (std::vector<std::string>& items = d.items[field]; n <= std::ssize(items))
+      items.erase(items.begin() + n - 1);
 }
 
-static void put_filter(report_definition& d, int place, const std::string& told) {
-  for (int field = filter_data; field <= filter_link; ++field) {
-    std::vector<std::string>& items = d.items[field];
-    items.resize(std::max<std::size_t>(items.size(), place - 1));
-    items.insert(items.begin() + place - 1, "");
-  }
-  d.put(filter_data, place, told);
-  d.put(filter_operator, place, "=");
-  d.put(filter_target, place, "0");
+static void take_voided_in(report_definition& d, const std::string& file) {
+  for (int n = d.lines(filter_data); n; --n)
+    if (leaves_out(d, n, file)) take_filter_out(d, n);
+}
+
+static std::vector<std::string> filters_for_voided(const report_definition& own, const std::string& file) {
+  const data_lookup& lookup = state().lookup;
+  const bool asks_himself = std::ranges::any_of(
+      own.items[filter_data], [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; });
+  std::vector<std::string> wanted;
+  if (asks_himself || !lookup.find(file, "VOIDED")) return wanted;
+  for (const char* kind : left_out)
+    if (lookup.find(file, kind)) wanted.push_back(kind + (" OF " + file));
+  return wanted;
 }
 
 // What was left out for a wrong column goes with it: customers without invoices would be missing in a list of
-// balances. The user's own filters stay in their lines.
+// balances. Each filter takes the line of a former one, or comes last, so that the user's own stay in theirs.
 static void leave_out_voided(report_definition& d, const std::string& file) {
   designer_state& s = state();
   if (file == s.leaves_out_voided_of) return;
-  const int place = take_voided_in(d, std::exchange(s.leaves_out_voided_of, file));
-  const bool asks_himself = std::ranges::any_of(
-      d.items[filter_data], [](const std::string& text) { return text.find("VOIDED OF ") != text.npos; });
-  if (asks_himself || !s.lookup.find(file, "VOIDED")) return;
-  const bool comes_last = place > d.lines_between(filter_data, filter_link);
-  if (comes_last && place > 1) d.put(filter_link, place - 1, "");  // it would join them
-  for (const char* kind : left_out)
-    if (s.lookup.find(file, kind)) put_filter(d, place, kind + (" OF " + file));
+  const std::string former = std::exchange(s.leaves_out_voided_of, file);
+  report_definition own = d;
+  take_voided_in(own, former);
+  const std::vector<std::string> wanted = filters_for_voided(own, file);
+  auto next = wanted.begin();
+  for (int n = 1; n <= d.lines(filter_data); ++n) {
+    if (!leaves_out(d, n, former)) continue;
+    if (next != wanted.end())
+      d.put(filter_data, n, *next++);
+    else
+      take_filter_out(d, n--);
+  }
+  for (; next != wanted.end(); ++next) {
+    const int n = d.lines_between(filter_data, filter_link) + 1;
+    if (n > 1) d.put(filter_link, n - 1, "");  // "or" behind the last one leads nowhere
+    d.put(filter_data, n, *next);
+    d.put(filter_operator, n, "=");
+    d.put(filter_target, n, "0");
+  }
 }
 
 // The order ------------------------------------------------------------------------------------------------

@@ -266,9 +266,18 @@ static std::string collector(char export_type, std::size_t n) {
   return "exp" + number(n == 1 ? 2 : n + 2) + "_str";
 }
 
+// A file has no letters or colours.
+static std::string without_markup(const std::string& mask) {
+  std::string text = as_markup(mask);
+  for (std::size_t at, end; (at = text.find("{{")) != text.npos && (end = text.find("}}", at)) != text.npos;)
+    text.erase(at, end + 2 - at);
+  return text;
+}
+
 // Between delimiters nothing has to be cut: a mask that is nothing but room for a text lets all of it
 // through.
-static std::string export_mask(const std::string& told, char export_type) {
+static std::string export_mask(const std::string& mask, char export_type) {
+  const std::string told = without_markup(mask);
   if (told.empty()) return "~";
   const std::vector<mask_field> fields = fields_of(told);
   const bool is_room =

@@ -535,7 +535,7 @@ TEST_F(designer, exports_keep_each_value) {
     add_column(d, 1, "NUMBER OF NV", "'      '");
     add_column(d, 9, "SHIP VIA OF NV", *type == 'F' ? "~" : "/--/");
     add_column(d, 29, "AMOUNT OF NV", "#,###,###^##");
-    add_column(d, 45, "TOTAL OF NV", "#,###,###^##");
+    add_column(d, 45, "TOTAL OF NV", "<<a0>>#,###,###^##");
     add_column(d, 60, "IF TOTAL OF NV > 5000 DATA = \"much\"", "~");
     d.put(filter_data, 1, "NUMBER OF NV");
     d.put(filter_operator, 1, "#");
