@@ -75,13 +75,19 @@ static const data_entry* ordered_by(const designer_state& s) {
   return s.lookup.find(told.file.empty() ? words_here(s).select_file : told.file, told.index);
 }
 
+// How a typed value is printed: as the data that it's compared with, or as the launch field for which it is.
+static std::string shape_of_value(const data_words& words, int prompt, int line) {
+  if (prompt == default_data) return shape_of_asked(screen_text(field_mask, line));
+  if (const int with = compared_data(prompt))
+    return shape_of_typed(words, definition_on_screen(), screen_text(with, line));
+  const data_entry* const by = prompt == from_data || prompt == to_data ? ordered_by(state()) : nullptr;
+  return by && by->mask.starts_with("' /") ? by->mask : "";
+}
+
 // 1,000 beside amounts is 1000.00, and 12312026 beside dates is 12/31/2026.
 static std::string with_decimals(int prompt, int line, const std::string& text) {
-  const data_entry* const by = prompt == from_data || prompt == to_data ? ordered_by(state()) : nullptr;
-  if (by && by->mask.starts_with("' /")) return amount_as_typed(text, by->mask);
-  if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
-  const std::string compared = screen_text(compared_data(prompt), line);
-  return amount_as_typed(text, shape_of_typed(words_here(state()), definition_on_screen(), compared));
+  if (text.find_first_of("0123456789") == std::string::npos) return text;
+  return amount_as_typed(text, shape_of_value(words_here(state()), prompt, line));
 }
 
 // An index by account has the accounts' records, not their numbers: "1010" means find_gl("1010"). Their order
@@ -188,13 +194,11 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
         "Words and figures or dates don't join.\xFEPut the words into {Printed as}: Sum #,###^##.");
   if (std::string fault = fault_of_compared_days(words, text); !fault.empty())
     words.messages.push_back(std::move(fault));
-  if (const int with = compared_data(prompt)) {
-    put_screen_text(with, line, as_compared(screen_text(with, line), text));
-    const report_definition d = definition_on_screen();
-    if (std::string fault = value_fault(text, shape_of_typed(words, d, screen_text(with, line)));
-        !fault.empty())
+  const int with = compared_data(prompt);
+  if (with) put_screen_text(with, line, as_compared(screen_text(with, line), text));
+  if (with || prompt == default_data)
+    if (std::string fault = value_fault(text, shape_of_value(words, prompt, line)); !fault.empty())
       words.messages.push_back(std::move(fault));
-  }
   const std::string finder = prompt == to_data ? record_finder(s) : "";
   if (!finder.empty() && text.starts_with(finder) && text != screen_text(from_data))
     words.messages.push_back("This index takes one record at a time: the same from and to.");

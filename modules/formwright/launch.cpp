@@ -7,6 +7,7 @@
 #include "designer.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "reportgen/amounts.h"
 #include "reportgen/generator.h"
 #include "reportgen/references.h"
 #include "screen/mouse.h"
@@ -190,7 +191,7 @@ int load_screen() {
         scroll_width,        label_look,   field_look,  code_bits,         allowed,
         default_translation, help_row,     help_column, report_field::help};
     for (int k = 0; k < launch_prompt_texts; ++k) told[k] = text(fields[k], n);
-    told[15] = launch_default(told[15]);
+    told[15] = launch_default(default_for_prompt(told[15], told[9]));
     put_launch_prompt(standing_prompts + n, told, s->asked_records[n - 1]);
   }
   if (count) finish_launch_screen(standing_prompts + count);

@@ -68,7 +68,8 @@ std::string amount_from_prompt(const report_definition&, const std::string& text
 // launch screen may be made last.
 std::string shape_of_asked(const std::string& mask);
 void print_asked_as_typed(report_definition&);
-// 100.00 as the default of a prompt that takes ">###.##", which holds 10000 then.
+// 100.00 as the default of a prompt that takes ">###.##", which holds "10000" then, and 12/31/2026
+// "12312026".
 std::string default_for_prompt(const std::string& text, const std::string& mask);
 
 // A file may hold "100000", as a program has it. On the screen that would read as another amount.

@@ -61,7 +61,12 @@ static int decimals_typed(const std::string& mask) {
 }
 
 std::string default_for_prompt(const std::string& text, const std::string& mask) {
-  return amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'));
+  const bool is_day = text.starts_with('"') && text.find('/') != text.npos && mask.find('/') != mask.npos;
+  char date[20];
+  if (const int day = is_day ? date_keyword_to_day(text.substr(1, text.size() - 2).c_str()) : 0)
+    return quoted(date_day_to_mmddyyyy(day, date));
+  const bool is_number = !text.empty() && text_is_number(text.c_str());
+  return is_number ? quoted(amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'))) : text;
 }
 
 int asked_prompt(const std::string& text) {

@@ -156,7 +156,7 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   add_column(typed, 1, "NUMBER OF NV", "~");
   add_column(typed, 11, "typed_amount(\"$1,200.50\") * 100", "########");
   EXPECT_NE(printed(typed).find("120050"), std::string::npos) << printed(typed);
-  EXPECT_EQ(default_for_prompt("100.00", ">###,###.##"), "10000");
+  EXPECT_EQ(default_for_prompt("100.00", ">###,###.##"), "\"10000\"");
   EXPECT_EQ(default_for_prompt("\"1500\"", ">###.##"), "\"1500\"");
   // Stock and its cost have four decimals each, totals two.
   const std::pair<const char*, const char*> reckoned[] = {

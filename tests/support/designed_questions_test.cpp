@@ -306,6 +306,39 @@ message Saved)"),
             "01/01/2026\n01/05/2027");
 }
 
+TEST(designer_day, a_launch_field_begins_with_what_was_typed_for_it) {
+  const sample_company company;
+  EXPECT_EQ(company.play(R"(open RG REPORT
+enter Asked | asked
+message File does not exist
+answer Y
+click Header
+go HDATA:1
+enter 1 OF SCREEN
+go HDATA:2
+enter 2 OF SCREEN
+click Body
+go BDATA:1
+enter NUMBER OF INVENTORY
+click Launch screen
+go LABEL:1
+enter From | ##/##/####
+go PDEF:1
+enter FIRST
+message Date error
+answer
+go PDEF:1
+enter 1/5/2026
+go LABEL:2
+enter Above | #,###.##
+go PDEF:2
+enter 1,250
+press Shift+F10
+)" + std::string(to_file)),
+            "");
+  EXPECT_EQ(report_in(company).substr(0, 20), "01/05/2026\n1,250.00\n");
+}
+
 // A field that is put in above the customer's leaves him his, and covers it nowhere.
 TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
   const sample_company company;
