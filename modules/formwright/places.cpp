@@ -13,6 +13,13 @@ int end_of_item(int at, const std::string& shape) {
   return at + length_of(shape) + room + gap;
 }
 
+// A rule needs as much room as it is long.
+std::string shape_in_column(const report_definition& d, int n) {
+  const std::string& shape = d.text(mask, n);
+  const int rule = std::max(rule_in(shape).length, rule_in(d.text(data, n)).length);
+  return rule ? std::string(rule, '_') : shape;
+}
+
 // Behind the columns above it. One that is inserted takes the place of the next, which may begin a little
 // earlier.
 int free_column(const report_definition& d, int line) {
@@ -21,7 +28,7 @@ int free_column(const report_definition& d, int line) {
     const int at = d.number(column, n);
     if (n < line && at > 0) {
       last = std::max(last, at);
-      next = std::max(next, end_of_item(at, d.text(mask, n)));
+      next = std::max(next, end_of_item(at, shape_in_column(d, n)));
     }
     if (n > line && at > last) next = std::min(next, at);
   }
@@ -58,7 +65,7 @@ static int next_column(const report_definition& d, int from, int except) {
 
 // The next column stays where it is while there is room, unless it stood right behind this one.
 void make_room(report_definition& d, int line, int end_before) {
-  const int from = d.number(column, line), end = end_of_item(from, d.text(mask, line)),
+  const int from = d.number(column, line), end = end_of_item(from, shape_in_column(d, line)),
             next = next_column(d, from, line);
   if (from > 0 && next && (next < end || next == end_before)) move_columns(d, next, end - next, line);
 }

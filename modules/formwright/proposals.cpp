@@ -110,6 +110,13 @@ static std::string side_of_item(const report_definition& d, const subtotal_page&
   return has_words && !stands_below ? "" : side;
 }
 
+// Beside the item above it, but for rules: these have a row of their own.
+static std::string row_of_subtotal_item(const subtotal_page& page, int n) {
+  const auto is_rule = [&](int item) { return rule_in(page.text(item_data, item)).length > 0; };
+  const int above = page.number(item_row, n - 1);
+  return std::to_string(above ? above + (is_rule(n) || is_rule(n - 1)) : 1);
+}
+
 // Two items can't stand at the same place of a line.
 static bool is_taken(const subtotal_page& page, int line, int at) {
   for (int n = 1; n <= page.lines(item_column); ++n)
@@ -243,7 +250,7 @@ static void follow_columns(const change& c) {
   drop_former_totals(now, before, former);
   follow(columns, c);
   for (int n = 1; n < std::ssize(former); ++n) {
-    const std::string &shape = now.text(mask, n), &former_shape = before.text(mask, former[n]);
+    const std::string shape = shape_in_column(now, n), former_shape = shape_in_column(before, former[n]);
     if (shape.empty() || shape == former_shape) continue;
     const std::string& place = now.text(column, n);
     const bool is_copied = !former[n] && place == now.text(column, n - 1);
@@ -292,10 +299,8 @@ static void follow_subtotals(const change& c) {
           mask_as_typed(c.now, page.text(item_mask, line), fields_in(c.before, n).text(item_mask, line)));
     std::vector<int> renamed;
     if (c.at.prompt == break_data && n == shown) renamed = name_right_group(page, fields_in(c.before, n));
-    if (is_here && prints && page.text(item_row, line).empty()) {
-      const std::string& above = page.text(item_row, line - 1);
-      page.put(item_row, line, above.empty() ? "1" : above);
-    }
+    if (is_here && prints && page.text(item_row, line).empty())
+      page.put(item_row, line, row_of_subtotal_item(page, line));
     follow(subtotal_items, {c.before, c.filled, c.now, is_here ? c.at : changed_place()}, n);
     for (const int item : renamed)  // those without a column of their own stay where the former name stood
       if (!model_of_item(c.now, page.text(item_data, item)).column)
@@ -310,7 +315,8 @@ static void follow_header(const change& c) {
   follow(header, c);
   report_definition& now = c.now;
   const int line = c.at.line;
-  if (!c.at.in_list(header.first, header.last) || now.text(head_mask, line).empty()) return;
+  const bool prints = !now.text(head_mask, line).empty() || rule_in(now.text(head_data, line)).length;
+  if (!c.at.in_list(header.first, header.last) || !prints) return;
   int lowest = 0;
   for (int n = 1; n <= now.lines(head_row); ++n)
     if (n != line) lowest = std::max(lowest, now.number(head_row, n));

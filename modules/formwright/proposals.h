@@ -31,6 +31,7 @@ bool is_part_of_date(const translated&);
 // Where columns stand (places.cpp). Those behind a wider one give way, with what subtotals print below them.
 int end_of_item(int at, const std::string& mask);  // with the gap behind it
 int length_of(const std::string& mask);            // as printed
+std::string shape_in_column(const report_definition&, int line);
 int free_column(const report_definition&, int line);
 void make_room(report_definition&, int line, int end_before);
 void close_up_column(report_definition&, const report_definition& before, int gone);

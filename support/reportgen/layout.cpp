@@ -134,10 +134,6 @@ static std::string rule_text(const masked_item& i) {
 }
 
 void add_item(masked_line& line, const masked_item& i) {
-  if (i.rule.length) {
-    line.text += rule_text(i);
-    return;
-  }
   const std::string mask = as_markup(i.mask);
   const std::string plain = with_plain_signs(mask, fields_of(mask));
   const std::vector<mask_field> fields = fields_of(plain);
@@ -203,6 +199,7 @@ static int last_column(const masked_item& i) {
 
 masked_line line_of(const std::vector<masked_item>& items, int free_from) {
   masked_line line, for_wide;
+  std::string rules;  // behind all texts, which would stand as low as they do
   int free_for_wide = free_from;
   for (std::size_t n = 0; n < items.size(); ++n) {
     const masked_item& i = items[n];
@@ -213,6 +210,10 @@ masked_line line_of(const std::vector<masked_item>& items, int free_from) {
     const bool gives_way = free_for_wide < free_from && n + 1 < items.size();
     const int next = gives_way ? with_room_for_figure(items[n + 1], free_for_wide).column : free_from;
     if (next < free_from) wide.room = next - i.column - 1;
+    if (i.rule.length) {
+      rules += rule_text(i);
+      continue;
+    }
     add_item(line, usual);
     add_item(for_wide, wide);
     if (next < free_from) line.fields.back().room_beside = wide.room;
@@ -220,7 +221,8 @@ masked_line line_of(const std::vector<masked_item>& items, int free_from) {
       line.fields.back().most_digits = static_cast<int>(
           std::ranges::count_if(without_style(usual.mask), [](char c) { return c == '#' || c == '.'; }));
   }
-  if (for_wide.text != line.text) line.text_for_wide = for_wide.text;
+  if (for_wide.text != line.text) line.text_for_wide = for_wide.text + rules;
+  line.text += rules;
   return line;
 }
 

@@ -137,7 +137,8 @@ std::string generator::printed(int n, const std::string& value) const {
 
 // Wrapped texts --------------------------------------------------------------------------------------------
 
-// The same line with nothing but the texts that go on. A link's mark and brackets take no room.
+// The same line with nothing but the texts that go on. A link's mark and brackets take no room, and a rule is
+// drawn once.
 static std::string continuation_mask(const masked_line& line) {
   std::string mask;
   std::size_t next = 0;
@@ -149,7 +150,8 @@ static std::string continuation_mask(const masked_line& line) {
       at += f.length;
     } else if (line.text.compare(at, 2, "{{") == 0 && line.text.find("}}", at) != std::string::npos) {
       const std::size_t end = line.text.find("}}", at) + 2;
-      mask.append(line.text, at, end - at);
+      if (const std::string block = line.text.substr(at, end - at); block.find(",hl") == block.npos)
+        mask += block;
       at = end;
     } else {
       const char c = line.text[at];

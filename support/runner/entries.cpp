@@ -136,7 +136,7 @@ static int print(running_program& p, const char* destination) {
     run_through(p);
     return popscreen();
   }
-  if (!p.screen.empty() && has_impossible_date()) return 0;
+  if (!p.screen.empty() && (ck_required() || has_impossible_date())) return 0;
   report_area& area = *make_report_area();
   const bool callers = keeps_destination(area, *destination);
   int result = 0;

@@ -104,14 +104,15 @@ void bind_functions(const definition& d, int prompt, const std::string& record) 
         entry});
 }
 
-// A date or number that is told so must fit into its field.
+// What is told sign by sign must fit into its field: ##/##/####, or ** for the letters of a state.
 int width_of_picture(const std::string& picture) {
   constexpr int letters = 16, frame = 14;
-  if (picture.find('#') == std::string::npos) return 0;
+  if (picture.find_first_of("#*") == std::string::npos) return 0;
   const font_metrics& in = metrics_of(find_font({.height = letters}));
   int width = frame;
   for (const char c : picture)
-    if (c != '>' && c != '\\') width += in.advance[static_cast<unsigned char>(c == '#' ? '0' : c)];
+    if (c != '>' && c != '\\')
+      width += in.advance[static_cast<unsigned char>(c == '#' ? '0' : c == '*' ? 'M' : c)];
   return width;
 }
 

@@ -306,7 +306,7 @@ message Saved)"),
             "01/01/2026\n01/05/2027");
 }
 
-TEST(designer_day, a_launch_field_begins_with_what_was_typed_for_it) {
+TEST(designer_day, a_launch_field_begins_as_told_and_may_not_be_left_empty) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT
 enter Asked | asked
@@ -333,7 +333,14 @@ go LABEL:2
 enter Above | #,###.##
 go PDEF:2
 enter 1,250
+go LABEL:3
+enter Anything
+go PCODES:3
+enter REQ
 press Shift+F10
+message Highlighted field(s) require data
+type x
+press F2
 )" + std::string(to_file)),
             "");
   EXPECT_EQ(report_in(company).substr(0, 20), "01/05/2026\n1,250.00\n");

@@ -827,6 +827,50 @@ press Shift+F10
   EXPECT_EQ(words_in_report(company), "Ruth Baker Cedar Hollow, IA 50611\n");
 }
 
+// To write on, or to part rows: neither may strike out what stands beside it, or push it away.
+TEST(designer_day, rules_have_their_own_room) {
+  const sample_company company;
+  ASSERT_EQ(company.play(new_report("Counted | counted") + R"(
+enter NUMBER OF INVENTORY
+go BDATA:2
+enter LINE(12)
+go BDATA:3
+enter UNIT OF INVENTORY
+expect BCOL:2 = 23
+expect BCOL:3 = 37
+click Header
+go HDATA:1
+enter COMPANY OF SYSTEM
+go HDATA:2
+enter LINE(60)
+expect HROW:2 = 2
+click Subtotals
+go SKIND
+enter 2
+go SMASK:1
+enter Counted by
+go SDATA:2
+enter LINE(60)
+expect SROW:2 = 2
+go SMASK:3
+enter on
+expect SROW:3 = 3
+click Select
+go FDATA:1
+enter NUMBER OF INVENTORY
+go FTARGET:1
+enter FEED
+press Shift+F10
+expect screen PREVIEW
+press F9
+expect screen RG_REPORT
+press F7
+press F10
+press F9)"),
+            "");
+  EXPECT_EQ(words_in_report(company), "Cedar Hollow Farm & Garden\nItem Unit\nFEED bag\nCounted by\non\n");
+}
+
 // The index holds the account's record. What a receipt pays may be any document: it's known by its number.
 TEST(designer_day, accounts_and_documents_are_told_by_their_numbers) {
   const sample_company company;
