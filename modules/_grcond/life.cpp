@@ -1,5 +1,4 @@
 // What kind of document a processing sheet is, how its screens start, and what they call.
-#include <cmath>
 #include "bookkit/bookkit.h"
 #include "dataset/pick_source.h"
 #include "exports.h"
@@ -201,19 +200,6 @@ void closing(document_block& b) {
   m.answers = nullptr;
 }
 
-// The company's list of work, with what it costs.
-void offer_work(const sheet_block& m) {
-  char list[5000] = "";
-  get_module_list(m.database, "process", "TL", 0, nullptr, list, sizeof list - 1);
-  const field cost = labelled("CS2");
-  int line = 0;
-  for (const std::string& entry : get::split(list, '\xFE')) {
-    if (entry.empty() || !m.work.task) continue;
-    m.work.task.put(get::trimmed(get::before(entry, '|')), ++line);
-    cost.put_amount(std::llround(num_text_to_double(get::behind(entry, '|').c_str()) * money_one), line);
-  }
-}
-
 void blanked(document_block& b) {
   sheet_block& m = sheet_of(b);
   m.item_refused = m.account_refused = {};
@@ -227,7 +213,7 @@ void blanked(document_block& b) {
   m.charge.day.put(m.today_text);
   if (m.screen->mode != composing) m.at.started.put(m.today_text);
   if (m.screen->mode == receiving) m.at.types.put(with_own_types(m, ""));  // they tell how loads are booked
-  offer_work(m);
+  offer_work(m.work);
   show_percentage(m);
   keep_spread(m);
   keep_charged(m);

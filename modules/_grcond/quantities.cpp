@@ -38,11 +38,17 @@ seed_going_in going_in(const sheet_block& m) {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
-// In that unit it costs what the lot does.
+// What the lot costs or, of a load, what its contract says.
+static double own_cost(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool is_load = m.screen->mode == receiving && &at == &m.to;
+  return is_load ? cost_from_grower(m, at, line, m.at.contract.link()) : cost_of_goods(m, at, line);
+}
+
+// In that unit it has cost just that.
 static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line, const std::string& unit) {
   const std::string now = at.unit.text(line);
   at.unit.put(unit, line);
-  const bool is_own = at.cost.number(line) == std::llround(cost_of_goods(m, at, line) * quantity_one);
+  const bool is_own = at.cost.number(line) == std::llround(own_cost(m, at, line) * quantity_one);
   at.unit.put(now, line);
   return is_own;
 }
@@ -55,8 +61,8 @@ static bool let_all_out(const sheet_block& m, field typed, int line) {
   return all && all == m.to.quantity.quantity(line);
 }
 
-// The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
-// lot, or of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
+// The line is for the same goods in another unit: the quantity follows, and the cost per unit. Its own, or
+// that of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
 // Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
 int unit_field() {
   sheet_block& m = current_sheet();
@@ -79,7 +85,7 @@ int unit_field() {
   if (!at.item.link(line) || before.empty()) return 0;
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
-    const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
+    const bool is_own = costs_its_own(m, at, line, before);
     const conversion of_cost(at.cost, line), of_quantity(at.quantity, line);
     const auto is_as_much = [&](amount round) {
       double back = static_cast<double>(round) / quantity_one;
@@ -89,7 +95,7 @@ int unit_field() {
     at.convert_kept(quantity, line);
     if (!has_told_quantity)
       put_units(at.quantity, roundest(std::llround(quantity * quantity_one), is_as_much), line);
-    if (!has_told_cost) at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
+    if (!has_told_cost) at.put_cost(is_own ? own_cost(m, at, line) : cost, line);
     at.extend(line);
     if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) put_units(m.to.quantity, all, line);
     m.to.extend(line);
@@ -325,6 +331,7 @@ int quantity_field() {
   charge_field();
   spread_costs(m);
   renew_times(m);
+  add_up_loads(m);
   return 0;
 }
 

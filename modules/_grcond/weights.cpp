@@ -42,7 +42,11 @@ void put_clean(const sheet_block& m, int line, double pounds) {
   m.to.extend(line);
 }
 
-amount clean_pounds(const sheet_block& m) { return std::llround(all_pounds(m.to) * quantity_one); }
+// Lines in bushels have four decimals: their pounds are right to a hundredth.
+amount clean_pounds(const sheet_block& m) {
+  constexpr amount hundredth = quantity_one / 100;
+  return std::llround(all_pounds(m.to) * 100) * hundredth;
+}
 
 amount sum_of(field f) {
   amount sum = 0;

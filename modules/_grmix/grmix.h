@@ -58,7 +58,6 @@ struct blend_block : any_sheet {
   blend_side from, to;
   blend_head at;
   work_fields work;
-  field task_cost;
 
   mlDMA begun_by;         // the bill of materials that was named last, also when its number has gone since
   mlDMA begun_like;       // the template, unless a mix file has brought the lines

@@ -1,5 +1,4 @@
 // What kind of document a blend sheet is, how its screen starts, and what it calls.
-#include <cmath>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -131,7 +130,6 @@ void started(document_block& b) {
   find_fields(m.from, of_from);
   find_fields(m.to, of_to);
   find_fields(m.at, of_head);
-  m.task_cost = labelled("CS2");
   m.warns_of_stock = setting_is_on("NEG", -1);
   m.stock_account = company_account(m, defaults::accounts::inventory);
   m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
@@ -139,17 +137,6 @@ void started(document_block& b) {
   if (!m.adjustment_account.account)
     m.adjustment_account = company_account(m, defaults::accounts::cost_variance);
   list_places(m);
-}
-
-// "Clean the mixer/25.00": work that the screen's definition offers, with what it costs.
-void part_work(const blend_block& m) {
-  for (int n = m.work.task.lines(); n; --n) {
-    const std::string told = m.work.task.text(n);
-    if (told.find('/') == told.npos) continue;
-    m.work.task.put(get::trimmed(get::before(told, '/')), n);
-    const double cost = num_text_to_double(get::trimmed(get::behind(told, '/')).c_str());
-    m.task_cost.put_amount(std::llround(cost * money_one), n);
-  }
 }
 
 void blanked(document_block& b) {
@@ -164,7 +151,7 @@ void blanked(document_block& b) {
   m.at.started.put(m.today_text);
   m.at.kind.put("B");
   m.at.shares_kept.put(m.keeps_shares ? ticked : "");
-  part_work(m);
+  offer_work(m.work);
 }
 
 // Costs are today's, and so is the start. It isn't complete yet, unless it was begun from a memorized one.

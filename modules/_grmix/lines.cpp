@@ -86,7 +86,8 @@ void follow_component(const blend_block& m, int line) {
   if (at < parts.size() && parts[at].is_seed) {
     const bool was_split = splits_line(m, line);
     if (was_split) parts = parts_of(m, m.from);
-    const bool is_new = parts[at].share == 0, is_blank = is_new && parts[at].quantity == 0;
+    // Less than a hundredth of a percent is no share that the others could follow.
+    const bool is_new = !m.from.share.number(line), is_blank = is_new && parts[at].quantity == 0;
     if (is_blank) return renew_blend(m);
     if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);

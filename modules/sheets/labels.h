@@ -44,6 +44,7 @@ constexpr known_label<work_fields> work_labels[] = {
     {"TTW", &work_fields::all_hours,     optional},
     {"TL",  &work_fields::task,          optional},
     {"LH",  &work_fields::task_time,     optional},
+    {"CS2", &work_fields::task_cost,     optional},
     {"TMH", &work_fields::all_task_time, optional},
 };
 

@@ -13,6 +13,7 @@
 #include "seedstock/following.h"
 #include "seedstock/varieties.h"
 #include "seedstock/when_filed.h"
+#include "seriesdefs/seriesdefs.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
@@ -400,6 +401,18 @@ bool has_half_of_day(const std::string& time) { return time.starts_with('A') || 
 
 constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
 
+}
+
+void offer_work(const work_fields& w) {
+  char list[5000] = "";
+  get_module_list(current_database(), "process", "TL", 0, nullptr, list, sizeof list - 1);
+  int line = 0;
+  for (const std::string& entry : get::split(list, '\xFE')) {
+    if (entry.empty() || !w.task) continue;
+    w.task.put(get::trimmed(get::before(entry, '|')), ++line);
+    w.task_cost.put_amount(std::llround(num_text_to_double(get::behind(entry, '|').c_str()) * money_one),
+                           line);
+  }
 }
 
 amount renew_hours(const work_fields& w) {

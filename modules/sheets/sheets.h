@@ -235,8 +235,9 @@ bool may_go_in(const any_sheet&, const sheet_fields& from, const seed_going_in&)
 
 // How long the plant has worked. Pauses and tasks are told as hhmm: 130 is an hour and a half.
 struct work_fields {
-  field start, end, pause, hours, all_hours, task, task_time, all_task_time;
+  field start, end, pause, hours, all_hours, task, task_time, task_cost, all_task_time;
 };
+void offer_work(const work_fields&);           // the company's list, with what it costs
 amount renew_hours(const work_fields&);        // all of them, with 2 decimals
 bool proposal_typed(const char* signs = "+");  // one of them has ended a field that puts something in then
 bool takes_time(document_block&);              // the current field was changed; a + in it is the time now

@@ -328,6 +328,15 @@ TEST_F(seed_plant, offers_the_companys_own_kinds_of_sheets) {
       "");
 }
 
+TEST_F(seed_plant, tells_the_second_lot_of_one_firm_how_its_seed_was_sized) {
+  ASSERT_TRUE(put_setting(company.open(), "FIRM CODE", "MIRVAL"));
+  company.close();
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\n"
+                         "enter ALF301.N1 | 60 | ALF301.N2 | 40\nclick Work\ngo SZ\nenter 8-10\n" +
+                         filed + "press F9\nopen LOT\nenter ALF301.N2\nexpect SIZE = 8-10\n"),
+            "");
+}
+
 TEST_F(seed_plant, keeps_what_was_told_to_come_out_when_another_quantity_went_in) {
   EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 500\ngo QT:1\nenter 50\n"
                          "go QF:1\nenter 70\nexpect QT:1 = 50\n"),

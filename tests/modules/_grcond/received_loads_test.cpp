@@ -193,13 +193,14 @@ TEST_F(seed_plant, brings_a_voided_load_back_though_its_contract_was_closed_sinc
             "");
 }
 
-// 3400 pounds at 8.50 a bushel are 481.67; at 0.1417 a pound they would be 481.78.
+// 3400 pounds at 8.50 a bushel are 481.67; at 0.1417 a pound they would be 481.78. They stay 8.50 a bushel.
 TEST_F(seed_plant, shows_what_a_filed_load_is_worth_by_its_contract_before_the_bill_comes) {
   EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
                          "press F10\nexpect NM empty\npress F9\n"
                          "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\n"
                          "enter 10000 | 6600\npress F10\nexpect GC empty\ngo PN\nenter R701\n"
-                         "expect XT:1 = 481.67\n"),
+                         "expect XT:1 = 481.67\ngo U2:1\nenter B\nexpect AT:1 = 8.5000\n"
+                         "expect XT:1 = 481.67\nexpect TC = 3400\ngo QT:1\nenter 50\nexpect TC = 3000\n"),
             "");
 }
 

@@ -456,6 +456,14 @@ TEST_F(blender, keeps_shares_that_are_told_before_any_quantity) {
       "");
 }
 
+// It is less than 0.01 % of the blend.
+TEST_F(blender, leaves_the_others_alone_when_a_little_is_added_to_kept_shares) {
+  EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 12000 | BRM40.B7 | 8000\n"
+                         "go LP\ntype X\ngo IF:3\nenter CLV12.C3 | 0.5\n"
+                         "expect QF:1 = 12000\nexpect QF:2 = 8000\nexpect QT:1 = 20000.5\n"),
+            "");
+}
+
 TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
   EXPECT_EQ(
       company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
