@@ -373,7 +373,7 @@ void follow_charges(sheet_block& m) {
       ++line;
     }
   }
-  if (!before.empty() && now.empty())
+  if (is_done(m.charged, "1,D") && !has_type(m, "1,D"))
     for (const field weight : {c.in, c.dirt, c.screenings, c.clean})
       if (!is_typed(weight)) weight.put("");  // the process may be the slip
   if (const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());

@@ -143,12 +143,11 @@ struct told_terms {
   composite_account account = {}, offset = {};
 };
 
-// Seed that goes in lies in a package at a place: whoever tells one of them means both.
+// Seed that goes in lies in a package at a place: whoever tells the package means that place, too.
 packing told_place(const sheet_block& m, const sheet_fields& at, int line) {
-  const bool has_package = is_typed(at.package, line), has_location = is_typed(at.location, line),
-             tells_both = &at == &m.from && (has_package || has_location);
-  return {has_package || tells_both ? at.package.text(line) : "",
-          has_location || tells_both ? at.location.text(line) : ""};
+  const bool has_package = is_typed(at.package, line),
+             has_location = is_typed(at.location, line) || (&at == &m.from && has_package);
+  return {has_package ? at.package.text(line) : "", has_location ? at.location.text(line) : ""};
 }
 
 bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
@@ -172,8 +171,10 @@ void put_told(const sheet_block& m, const sheet_fields& at, int line, const told
               const std::string& picked) {
   const seed_goods goods = at.goods(line);
   if (!goods) return;
+  const std::string package =
+      told.place.package.empty() ? SeparateHowpak(picked).package : told.place.package;
   const bool lies_there =
-      goods.is_lot() && stock_at(goods.record(), CombineHowpak(told.place.package, told.place.location)) > 0;
+      goods.is_lot() && stock_at(goods.record(), CombineHowpak(package, told.place.location)) > 0;
   if (picked == main_place_of(at.lot().link(line)) && (&at == &m.to || lies_there)) {
     put_if_empty(at.package, told.place.package, line);
     put_if_empty(at.location, told.place.location, line);

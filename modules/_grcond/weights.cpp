@@ -1,7 +1,8 @@
 // Loads of a receiver: what was weighed, and how much of it is clean seed.
 //
 // Either the sheet has a percentage for all loads, what is lost in cleaning or what is left; or each load is
-// docked for its own moisture and dirt. What was typed last counts.
+// docked for its own moisture and dirt. What was typed last counts. How much of a load is clean may be told,
+// too: that holds until its own weight or loss is typed.
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grcond.h"
@@ -79,7 +80,8 @@ amount docked_share(const sheet_block& m) {
 }
 
 void dock_loads(const sheet_block& m) {
-  for (int n = m.load.net.lines(); n; --n) put_clean(m, n, docked_weight(m, n));
+  for (int n = m.load.net.lines(); n; --n)
+    if (!is_typed(m.to.quantity, n)) put_clean(m, n, docked_weight(m, n));
   if (sum_of(m.load.net)) put_share_left(m, docked_share(m));
 }
 
@@ -92,7 +94,8 @@ bool is_docked(const sheet_block& m) {
 
 void clean_by_percentage(const sheet_block& m) {
   for (int n = m.load.net.lines(); n; --n)
-    put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
+    if (!is_typed(m.to.quantity, n))
+      put_clean(m, n, static_cast<double>(m.load.net.quantity(n)) * share_left(m));
 }
 
 // Two of the three weights tell the third.
@@ -296,6 +299,7 @@ int weight_field() {
   }
   if (!was_edited() || !may_change(m)) return 0;
   tidy_seed_quantity({current_pws()->curprompt}, line);
+  forget_typed(m.to.quantity, line);
   if (!m.load.moisture.is_current() && !m.load.dockage.is_current()) {
     continue_load(m, line);
     balance_weights(m, line);

@@ -323,6 +323,10 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
     if (m.to.share.number() == all) forget_whole_quantity(m);
     return follow_component(m, line);
   }
+  if (is_told_by_finished(m)) {
+    fill_finished(m);
+    return renew_blend(m);
+  }
   const bool was_told_before = is_typed(at.quantity, line) && was_typed(at.unit, line) &&
                                !is_typed_after(at.quantity, at.unit, line);  // acres are the slip
   const bool was_whole =

@@ -328,6 +328,12 @@ TEST_F(seed_plant, offers_the_companys_own_kinds_of_sheets) {
       "");
 }
 
+TEST_F(seed_plant, takes_the_right_lot_from_the_place_that_was_told) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25\ngo FLO:1\nenter WH2\ngo IF:1\n"
+                         "enter ALF301.A26\nexpect FH:1 = 50LB BAG\nexpect FLO:1 = WH2\n"),
+            "");
+}
+
 TEST_F(seed_plant, tells_the_second_lot_of_one_firm_how_its_seed_was_sized) {
   ASSERT_TRUE(put_setting(company.open(), "FIRM CODE", "MIRVAL"));
   company.close();

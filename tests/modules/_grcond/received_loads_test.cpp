@@ -664,6 +664,14 @@ TEST_F(seed_plant, weighs_loads) {
   close(scale);
 }
 
+TEST_F(seed_plant, keeps_what_was_told_to_be_clean_of_a_load_when_another_one_is_put_right) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo PE\nenter 85\ngo IT:1\nenter ALF301.A25 | 12000 | 8000\n"
+                         "enter 13000 | 8000\ngo QT:2\nenter 4600\ngo PE\nenter 95\nexpect QT:1 = 3800\n"
+                         "go DK:1\nenter 2\nexpect QT:1 = 3920\nexpect QT:2 = 4600\n"
+                         "go TW:2\nenter 8100\nexpect QT:2 = 4900\n"),
+            "");
+}
+
 // Two weights tell the third. 90 % are left; or 10 % are lost.
 TEST_F(seed_plant, finds_what_is_missing_of_a_loads_weights) {
   EXPECT_EQ(company.play(R"(pass add it now | Y

@@ -456,6 +456,14 @@ TEST_F(blender, keeps_shares_that_are_told_before_any_quantity) {
       "");
 }
 
+TEST_F(blender, makes_as_much_as_was_told_when_its_unit_is_put_right) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26\ngo PF:1\nenter 60\n"
+                         "go IF:2\nenter CLV12.C3\ngo PF:2\nenter 40\ngo IT:1\nenter PLOT1.D1\ngo U2:1\n"
+                         "enter U | 25LB BAG\ngo QT:1\nenter 1000\nexpect QF:1 = 15000\ngo U2:1\nenter L\n"
+                         "expect QT:1 = 1000\nexpect QF:1 = 600\n"),
+            "");
+}
+
 // It is less than 0.01 % of the blend.
 TEST_F(blender, leaves_the_others_alone_when_a_little_is_added_to_kept_shares) {
   EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 12000 | BRM40.B7 | 8000\n"
