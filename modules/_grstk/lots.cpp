@@ -126,6 +126,18 @@ lot_of_variety describe(const seed_goods& lot) {
 
 // Its lines ------------------------------------------------------------------------------------------------
 
+// For whoever has no price code. Where there are only prices for such codes, the first of these.
+double shown_price(const seed_goods& lot, const seed_unit& unit, const record_buffer* sold_as) {
+  const std::string first_code = lot.text(lot::text::price).empty()
+                                     ? text_in(sold_as, variety::text::price_class)
+                                     : lot.text(lot::text::price_class);
+  const auto price_for = [&](const std::string& code) {
+    return calc_price_line(lot, {.unit = unit, .quantity = 1, .price_class = code, .sold_as = sold_as});
+  };
+  const double for_all = price_for("");
+  return for_all != 0 ? for_all : price_for(first_code);
+}
+
 void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit,
                const record_buffer* sold_as) {
   for (const record_buffer* r : {lot.record(), lot.parent()}) {
@@ -133,7 +145,7 @@ void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit,
     l.cost = decimal(number_in(r, lot::text::unit_cost));
     FromLotCostf(&l.cost, unit, seed_goods(r));
   }
-  l.price = calc_price_line(lot, {.unit = unit, .quantity = 1, .sold_as = sold_as});
+  l.price = shown_price(lot, unit, sold_as);
   double weight = 1;
   if (tells_size(l.package) && to_uomf(&weight, {"U", l.package}, {"L"}, lot)) l.package_weight = weight;
 }

@@ -49,6 +49,8 @@ void show_card(mlDMA);    // in place of whatever is there, without a question
 void tell_card_state(const char* text);
 void go_to(int prompt, int line = 1);  // when the running function has returned
 void refuse_card(const card_result&);  // tells why, and goes to the field at fault
+// What lies there was posted to the account that it had then; its sales are taken off the new one. Asks.
+bool may_change_stock_account();
 // After the change is on file: what stands on the screen next.
 enum class after_filing { blank, same, copy };
 bool file_card_on_screen(after_filing);

@@ -432,6 +432,12 @@ void refuse_card(const card_result& refused) {
   if (const int prompt = *refused.label ? find_label(refused.label) : 0) go_to(prompt, refused.line);
 }
 
+bool may_change_stock_account() {
+  return ask_yes_no(message::caution,
+                    "The value of its stock stays on the former account\runtil a journal entry moves it. "
+                    "Change the account") == 1;
+}
+
 // Somebody may have taken the number of a new record since it was typed.
 static card_result file_or_renumber(card_block& m, const card& before, card& now) {
   card_result filed = file_card(current_database(), before, now);

@@ -29,15 +29,11 @@ bool has_posted_count() {
   return false;
 }
 
-// What lies there was posted to the account that the item had then; its sales are taken off the new one.
+// An item, or a lot of seed.
 bool keeps_stock_on_its_account(card& now) {
-  if (now.kind->table != T_ITEM || !now.address) return true;
+  if ((now.kind->table != T_ITEM && now.kind->table != T_LOT) || !now.address) return true;
   card before = read_card(current_database(), *now.kind, now.address);
-  constexpr const char* question =
-      "The value of its stock stays on the former account\runtil a journal entry moves it. Change the "
-      "account";
-  return before["STOCKACCT"] == now["STOCKACCT"] || before["VALUE"].empty() ||
-         ask_yes_no(message::caution, question) == 1;
+  return before["STOCKACCT"] == now["STOCKACCT"] || before["VALUE"].empty() || may_change_stock_account();
 }
 
 // The first line of a field that customers, or all names, have.

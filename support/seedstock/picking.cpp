@@ -303,10 +303,6 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
         occ_put_text2(r.get(), lot::text::package, 1,
                       (package.empty() ? own_package(goods) : package).c_str());
         occ_put_text2(r.get(), lot::text::unit, 1, (unit.empty() ? goods.unit() : unit).c_str());
-        occ_put_text2(r.get(), lot::text::bushel_weight, 1,
-                      goods.variety_text(variety::text::bushel_weight).c_str());
-        occ_put_text2(r.get(), lot::text::seeding_rate, 1,
-                      goods.variety_text(variety::text::seeding_rate).c_str());
         occ_put_value(r.get(), lot::value::variety, 1, keeper);
         made = rcwrtd(db, r);
         return made && settle_lot(db, made);

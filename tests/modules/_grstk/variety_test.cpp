@@ -262,19 +262,77 @@ answer)"),
   EXPECT_EQ(GetTrait(r.get(), {customer}, "", "", "OWN").for_trait.charged, 0);
 }
 
-// Ten bushels of oats are 320 pounds: whoever sells them so would charge 3,840.00 for 120.00.
+// Ten bushels of oats are 320 pounds: whoever sells them so would charge 3,840.00 for 120.00. The weight is
+// put right when a lot has come.
 TEST_F(varieties, tell_what_a_bushel_of_them_weighs) {
-  EXPECT_EQ(
-      company.play("pass Customer has Prebuy\npass Insufficient\npass exceed | Y\n"
-                   "open INVENTORY\nenter OATS | Jerry | OATS\ngo UNIT\nenter Bushels\nclick Prices\n"
-                   "enter 12.00\npress F10\nmessage How much does a bushel of it weigh\nanswer\n"
-                   "expect at BUSHEL\nenter 32LB\npress F10\nexpect CODE empty\n"
-                   "enter SPRAY | Spraying\ngo UNIT\nenter Acres\nclick Details\ngo CLASSES\nenter NSD\npress F10\n"
-                   "expect CODE empty\nclose\n"
-                   "open LOT\nenter OATS.J1\nexpect VARIETY = OATS\npress F10\nexpect CODE empty\nclose\n"
-                   "open NV\nenter RUSK\ngo QO:1\nenter 320 | OATS.J1\ngo UM:1\nenter L\n"
-                   "expect AM:1 = 120.00\npress F6"),
-      "");
+  EXPECT_EQ(company.play(R"(pass Customer has Prebuy
+pass Insufficient
+pass exceed | Y
+pass add it now | Y
+open INVENTORY
+enter OATS | Jerry | OATS
+go UNIT
+enter Bushels
+click Prices
+enter 12.00
+press F10
+message How much does a bushel of it weigh
+answer
+expect at BUSHEL
+enter 23LB
+press F10
+expect CODE empty
+enter SPRAY | Spraying
+go UNIT
+enter Acres
+click Details
+go CLASSES
+enter NSD
+press F10
+expect CODE empty
+close
+open VB
+enter BASIN
+go QO:1
+enter 100 | OATS.J1
+press F10
+expect NM empty
+close
+open INVENTORY
+enter OATS
+click Details
+go BUSHEL
+enter 32LB
+press F10
+expect CODE empty
+close
+open NV
+enter RUSK
+go QO:1
+enter 320 | OATS.J1
+go UM:1
+enter L
+expect AM:1 = 120.00
+press F6)"),
+            "");
+}
+
+// 24-01 was bought in bags of 140M, and its value is on 1200.
+TEST_F(varieties, tell_what_stays_as_it_was_when_they_are_put_right) {
+  EXPECT_EQ(company.play(R"(open INVENTORY
+enter SOY24
+go PACKAGE
+enter 150M BAG
+click Details
+go STOCKACCT
+enter 1210
+press F10
+message stays on the former account
+answer Y
+message These lots are still in 140M BAG: 24-01
+answer
+expect CODE empty)"),
+            "");
 }
 
 TEST_F(varieties, are_numbered_by_their_series_also_as_copies) {
@@ -389,8 +447,11 @@ TEST_F(varieties, show_the_lots_of_some_places) {
 // ALF301-B is ALF301 under a store's own name, and costs more.
 TEST_F(varieties, show_lots_at_the_price_for_which_they_sell_them) {
   EXPECT_EQ(company.play("open INVENTORY\nenter ALF301-B\nexpect LO:1 = A23\nexpect UP:1 = 205.00\npress F6\n"
-                         "enter ALF301\nexpect UP:1 = 189.50"),
-            "");
+                         "enter ALF301\nexpect UP:1 = 189.50\npress F6\n"
+                         "enter CLV12\nclick Prices\ngo CLASS:1\nenter D\npress F11\nclick Stock\n"
+                         "expect UP:1 = 142.50"),
+            "")
+      << "clover has a price for dealers only";
 }
 
 TEST_F(varieties, list_a_lot_once_that_is_still_to_come) {
@@ -567,7 +628,8 @@ TEST_F(varieties, have_the_figure_that_was_typed_last) {
 // sold.
 TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
   EXPECT_EQ(
-      company.play("open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
+      company.play("pass lots are still in\n"
+                   "open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\npass add it now | Y\nopen VB\n"
                    "enter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\npress F10\n"
                    "expect NM empty\npress F9\nopen INVENTORY\nenter ALF301\nclick Details\n"
