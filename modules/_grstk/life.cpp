@@ -126,10 +126,11 @@ bool may_file(card& now) {
   return !asks || ask_yes_no(flags, "You've altered this record - refile anyway") == 1;
 }
 
-// What is sold out of the original's stock isn't sold out of the copy's.
+// What is sold out of the original's stock isn't sold out of the copy's, and nothing is planned of that yet.
 void copied() {
   clear_figures();
-  put_lines(0, labelled("SUBST"), {});
+  for (const char* label : {"SUBST", "PLANYEAR", "PLAN1", "PLAN2", "PLAN3"})
+    put_lines(0, labelled(label), {});
   put_next_number();
 }
 

@@ -1,5 +1,6 @@
 // The screen PRICES: four price lines of many varieties, typed, computed by formulas, or copied down.
 #include <cmath>
+#include <sstream>
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
 #include "grstk.h"
@@ -10,11 +11,12 @@
 namespace {
 
 constexpr int price_columns = 4;
-// What the prices were when they were listed stands hidden beside them: only what differs is written.
-constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2",
-                                "P3",     "P4",     "W1",   "W2",   "W3", "W4"};
+// What the prices were when they were listed stands hidden beside them: only what differs is written. So does
+// what a formula has made of each, and of what.
+constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME", "UNIT", "P1", "P2", "P3", "P4",
+                                "W1",     "W2",     "W3",   "W4",   "M1", "M2", "M3", "M4"};
 constexpr const char *prices[] = {"P1", "P2", "P3", "P4"}, *listed[] = {"W1", "W2", "W3", "W4"},
-                     *formulas[] = {"F1", "F2", "F3", "F4"};
+                     *made[] = {"M1", "M2", "M3", "M4"}, *formulas[] = {"F1", "F2", "F3", "F4"};
 
 int column_of(std::span<const char* const> labels, int prompt) {
   for (std::size_t n = 0; n < labels.size(); ++n)
@@ -31,11 +33,21 @@ std::string unit_text(const record_buffer* r) {
 
 // Formulas -------------------------------------------------------------------------------------------------
 
+// Whoever puts the formula of a column right means the price that stood there before the wrong one.
+amount price_before_formula(int column, int line) {
+  const amount now = labelled(prices[column]).number(line);
+  amount result = 0, before = 0;
+  std::istringstream told(labelled(made[column]).text(line));
+  return told >> result >> before && result == now ? before : now;
+}
+
 // False: it can't be read, or gives what no price can be.
-bool compute(const std::string& formula, int line, amount* price) {
+bool compute(const std::string& formula, int column, int line, amount* price) {
   std::array<formula_name, price_columns> names;
-  for (int n = 0; n < price_columns; ++n)
-    names[n] = {prices[n], static_cast<double>(labelled(prices[n]).number(line)) / quantity_one};
+  for (int n = 0; n < price_columns; ++n) {
+    const amount of = n == column ? price_before_formula(n, line) : labelled(prices[n]).number(line);
+    names[n] = {prices[n], static_cast<double>(of) / quantity_one};
+  }
   const formula_answer answer = evaluate(formula, {.names = names});
   constexpr double most = 1e9;
   if (!answer.why.empty() || !std::isfinite(answer.value) || std::fabs(answer.value) > most) return false;
@@ -47,12 +59,16 @@ void recalculate(const std::string& formula, int column) {
   std::vector<amount> computed;
   for (int line = 1; line <= lines_listed(); ++line) {
     computed.push_back(0);
-    if (compute(formula, line, &computed.back())) continue;
+    if (compute(formula, column, line, &computed.back())) continue;
     show_alert(alert::plain, "This formula can't be worked out. The prices stay as they are.");
     return;
   }
-  for (int line = 1; line <= lines_listed(); ++line)
-    labelled(prices[column]).put_amount(computed[static_cast<std::size_t>(line - 1)], line);
+  for (int line = 1; line <= lines_listed(); ++line) {
+    const amount before = price_before_formula(column, line),
+                 now = computed[static_cast<std::size_t>(line - 1)];
+    labelled(prices[column]).put_amount(now, line);
+    labelled(made[column]).put(std::to_string(now) + ' ' + std::to_string(before), line);
+  }
   many().changed = true;
 }
 
@@ -104,8 +120,11 @@ int RecalcPrices() {
   PWS* task = current_pws();
   const std::string typed = trimmed(task->edit_text);
   if (const int column = column_of(formulas, task->curprompt); column >= 0) {
-    if (typed.empty() || !task->has(flag::changed)) return 0;
-    if (ask_yes_no(message::plain, "Recalc this column") == 1) recalculate(typed, column);
+    if (!task->has(flag::changed)) return 0;
+    if (typed.empty())
+      recalculate(prices[column], column);  // one that was typed for another column is taken back
+    else if (ask_yes_no(message::plain, "Recalc this column") == 1)
+      recalculate(typed, column);
     return 0;
   }
   const int column = column_of(prices, task->curprompt), key = task->input.exit_key;

@@ -115,7 +115,7 @@ constexpr account_columns of_discounts{variety::value::discount,
 fields variety_fields() {
   using columns = variety::text;
   using links = variety::value;
-  constexpr int prices = 1, discounts = 2, traits = 3, treatments = 4, coatings = 5, percent = 2;
+  constexpr int prices = 1, discounts = 2, traits = 3, treatments = 4, coatings = 5, plans = 6, percent = 2;
   return {
       text("CODE", columns::number),
       item("NAME", columns::variety_name, 1),
@@ -164,6 +164,10 @@ fields variety_fields() {
       names_line(lines(text("COATING", columns::coating), coatings)),
       lines(text("COATFEE", columns::coating_fee, quantity_decimals), coatings),
       lines(text("COATFEE2", columns::coating_fee_2, quantity_decimals), coatings),
+      names_line(lines(text("PLANYEAR", columns::plan_year), plans)),
+      lines(text("PLAN1", columns::plan_1), plans),
+      lines(text("PLAN2", columns::plan_2), plans),
+      lines(text("PLAN3", columns::plan_3), plans),
       text("ALLOWED", columns::allocation),
       text("ALLOWYEAR", columns::allocation_years),
       lines(text("PHOTO", columns::photos)),

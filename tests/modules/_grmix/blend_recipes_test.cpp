@@ -111,7 +111,8 @@ TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off)
 }
 
 TEST_F(blender, takes_all_comments_of_a_template_and_books_its_goods_where_they_are_now) {
-  EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\nclick Work\ngo CO\n"
+  EXPECT_EQ(company.play("pass Blend Name\npass stays on the former account | Y\n"
+                         "open BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\nclick Work\ngo CO\n"
                          "type Clover last\npress Down\ntype No dust\nclick Blend\ngo IF:1\n"
                          "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" +
                          filed +

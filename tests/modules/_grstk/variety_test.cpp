@@ -179,6 +179,10 @@ enter P1*1.50
 message Recalc this column
 answer N
 go F1
+enter P1*10.5
+message Recalc this column
+answer Y
+go F1
 enter P1*1.05
 message Recalc this column
 answer Y
@@ -189,6 +193,14 @@ message Recalc this column
 answer Y
 message This formula
 answer
+go F2
+enter P1*2
+message Recalc this column
+answer Y
+expect P2 = 126.0000
+go F2
+press Delete Enter
+expect P2 empty
 press F10
 message Save all prices
 answer Y
@@ -517,7 +529,8 @@ TEST_F(varieties, keep_what_two_people_plan_of_them_at_once) {
   const std::string list = "open PLANNED\nenter 2027\nexpect at PLAN1\n";
   EXPECT_EQ(company.play(list + "go PLAN1:1\nenter 100\n" + list + "go PLAN2:1\nenter 200\npress F10\n" +
                          "expect PLAN1:1 = 100\npress F10\nexpect menu\n" + list +
-                         "expect PLAN1:1 = 100\nexpect PLAN2:1 = 200\n"),
+                         "expect PLAN1:1 = 100\nexpect PLAN2:1 = 200\npress F9\nopen INVENTORY\n"
+                         "enter ALF301\nexpect PLAN1:1 = 100\nexpect PLAN2:1 = 200\n"),
             "");
 }
 
