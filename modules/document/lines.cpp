@@ -369,7 +369,11 @@ bool is_kind(const record_ptr& item, std::uint32_t kinds) {
 }
 
 bool is_kept_in_stock(const record_buffer* item) {
-  return !(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) ||
+  return !(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) || is_made_of_others(item);
+}
+
+bool is_made_of_others(const record_buffer* item) {
+  return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock &&
          occ_value(item, inventory::value::components, 1);
 }
 

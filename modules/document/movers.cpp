@@ -2,7 +2,31 @@
 
 #include "get/common.h"
 #include "records.h"
+#include "tables/jn.h"
+#include "tables/nv.h"
 #include "tables/tj.h"
+#include "tables/vb.h"
+
+const document_fields goods_movers[] = {
+    {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
+     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres,
+     nv::text::account_posting, nv::text::cash_posting},
+    {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
+     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres,
+     vb::text::account_posting, 0},
+    {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
+     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0, 0, 0}};
+
+const document_fields* fields_of(const record_buffer* document) {
+  const auto own =
+      std::ranges::find_if(goods_movers, [&](auto& at) { return belongs_to(document, at.table); });
+  return own == std::end(goods_movers) ? nullptr : own;
+}
+
+amount arrival_of(const record_buffer* document) {
+  const document_fields* const own = fields_of(document);
+  return own ? number_in(document, own->arrived) : 0;
+}
 
 // A year has many thousands of payments and paychecks, too.
 static bool moves_goods(std::uint64_t kind) {

@@ -5,10 +5,10 @@
 
 #include "get/costing.h"
 #include "get/taken_goods.h"
-#include "later_sales.h"
 #include "lines.h"
 #include "records.h"
 #include "seedstock/lot_entries.h"
+#include "short_sales.h"
 #include "stock_accounts.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
@@ -143,12 +143,59 @@ bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
          !(rules & stock_rule::average_cost);
 }
 
-// What goods cost that others have sold belongs to those sales' days, unless their month is closed. A
-// correction later than the document's date leaves on its day what was settled before; but the document's own
-// lines have just posted anew what they cost, and give back what was corrected of that. All the rest belongs
-// to `day`.
-static settled_items by_day(const filing& f, const record_buffer* item, int taken,
-                            const settled_items& before, std::uint16_t day, std::uint16_t date) {
+// The cost of sales, or the account of variances. None: its sales post no cost.
+static std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
+                                                           const journal_entry& e) {
+  const auto account = [&](int own, int companys) {
+    const composite_account a = account_of_item(item, own);
+    return e.completed(a.account ? a : company_account(b, companys));
+  };
+  const composite_account cost = account(inventory::accounts::cost, defaults::accounts::cost_of_sales),
+                          stock = account(inventory::accounts::inventory, defaults::accounts::inventory);
+  if (!cost.account || cost.account == no_cost_posting || !stock.account) return {};
+  const composite_account of_variances =
+      is_sold_at_standard(b, item) ? standard_cost_account(b.database) : composite_account{};
+  return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
+}
+
+// Those to which the sale was posted. But the goods leave their own account, which isn't that of a set, and
+// variances have one of theirs.
+static settling_accounts accounts_of_sale(const sale_share& sale, const settling_accounts& of_item, int db) {
+  if (!sale.cost.account) return of_item;
+  settling_accounts own{sale.stock, sale.cost};
+  own.stock.account = of_item.stock.account;
+  if (of_item.cost.account == standard_cost_account(db).account) own.cost.account = of_item.cost.account;
+  return own;
+}
+
+// What is left to the item's accounts on `day` may be the cost of goods that others had sold before the
+// document has brought them. `on_their_days`: those of the sales, where they are later and still open.
+// `corrected`: as for shares_of_short_sales.
+static void give_to_short_sales(const record_buffer* document, const record_buffer* corrected,
+                                const record_buffer* item, const settling_accounts& of_item,
+                                std::uint16_t day, bool on_their_days, settled_items& all) {
+  const mlDMA address = head_of(item)->address;
+  const auto rest = std::ranges::find_if(
+      all, [&](const settled_item& of) { return of.item == address && of.day == day && !of.is_of_line(); });
+  if (rest == all.end()) return;
+  std::vector<sale_share> shares = shares_of_short_sales(document, item, corrected);
+  amount cut = rest->cents;  // from the shares, which have whole cents
+  for (const sale_share& sale : shares) cut -= sale.cents;
+  if (!shares.empty() && std::abs(cut) <= std::ssize(shares)) shares.back().cents += cut;
+  for (const sale_share& sale : shares) {
+    settling_accounts own = accounts_of_sale(sale, of_item, item->database);
+    if (own == of_item) own = {};
+    const std::uint16_t sold = on_their_days && sale.day > day ? day_of_correction(sale.day) : day;
+    add_to(all, {address, sale.cents, 0, sold, own});
+    add_to(all, {address, -sale.cents, 0, day});
+  }
+  std::erase_if(all, [](const settled_item& of) { return !of.cents; });
+}
+
+// A correction later than the document's date leaves on its day what was settled before; but what the
+// document's own lines, or sales that were short, were given of that is posted anew.
+static settled_items by_day(const record_buffer* item, const settled_items& before, std::uint16_t day,
+                            std::uint16_t date) {
   const mlDMA address = head_of(item)->address;
   amount cents = get::unsettled(item);
   settled_items all;
@@ -156,9 +203,6 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
     all = parts_for(address, before);
     for (const settled_item& of : parts_for(address, before))
       if (of.is_of_line()) add_to(all, {address, -of.cents, 0, day, of.of_line});
-  } else if (cents) {
-    for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
-      all.emplace_back(address, share, 0, day_of_correction(sold));
   }
   for (const settled_item& of : all) cents -= of.cents;
   add_to(all, {address, cents, 0, day});
@@ -175,21 +219,6 @@ bool post_later(const filing& f, journal_entry& entry, std::uint16_t source, std
     occ_put_value(f.record.get(), journal_links,
                   std::max(first, occ_count_values(f.record.get(), journal_links) + 1), journal);
   return journal;
-}
-
-// The cost of sales, or the account of variances. None: its sales post no cost.
-static std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
-                                                           const journal_entry& e) {
-  const auto account = [&](int own, int companys) {
-    const composite_account a = account_of_item(item, own);
-    return e.completed(a.account ? a : company_account(b, companys));
-  };
-  const composite_account cost = account(inventory::accounts::cost, defaults::accounts::cost_of_sales),
-                          stock = account(inventory::accounts::inventory, defaults::accounts::inventory);
-  if (!cost.account || cost.account == no_cost_posting || !stock.account) return {};
-  const composite_account of_variances =
-      is_sold_at_standard(b, item) ? standard_cost_account(b.database) : composite_account{};
-  return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
 }
 
 static void post(journal_entry& e, const settled_item& of, const std::optional<settling_accounts>& of_item) {
@@ -216,11 +245,13 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
     const bool keeps_goods = date == former_date && !moved.contains(address),
                varies_by_itself = sells && is_sold_at_standard(b, now.get());
     const std::uint16_t day = varies_by_itself ? date : correction;
-    settled_items parts =
-        keeps_goods ? parts_for(address, before) : by_day(f, now.get(), taken, before, day, date);
+    settled_items parts = keeps_goods ? parts_for(address, before) : by_day(now.get(), before, day, date);
     if (parts.empty()) continue;
     const auto accounts = accounts_to_settle(b, now.get(), e);
-    if (!accounts) std::erase_if(parts, [](const settled_item& of) { return !of.is_of_line(); });
+    if (!accounts)
+      std::erase_if(parts, [](const settled_item& of) { return !of.is_of_line(); });
+    else if (!keeps_goods)
+      give_to_short_sales(f.record.get(), nullptr, now.get(), *accounts, day, day == date, parts);
     if (parts.empty()) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
@@ -241,7 +272,8 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
 }
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, const std::vector<kept_posting>& kept, journal_entry& e) {
+                   const std::set<mlDMA>& items, const std::vector<kept_posting>& kept,
+                   const record_buffer* corrected, journal_entry& e) {
   const std::uint16_t day = day_of_correction(date);
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
@@ -262,7 +294,10 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
     if (!before.cents && !less && due.empty()) continue;
     const amount less_for_goods = averages(b, item.get()) ? less : 0;
     const auto accounts = due.empty() ? std::nullopt : accounts_to_settle(b, item.get(), e);
-    if (!accounts) std::erase_if(due, [](const settled_item& of) { return !of.is_of_line(); });
+    if (accounts)
+      give_to_short_sales(document, corrected, item.get(), *accounts, day, false, due);
+    else
+      std::erase_if(due, [](const settled_item& of) { return !of.is_of_line(); });
     if (due.empty())
       get::change_worth(item.get(), -less - before.cents, -less_for_goods - before.for_goods);
     else

@@ -5,25 +5,11 @@
 #include "get/costing.h"
 #include "get/margin_prices.h"
 #include "lines.h"
-#include "tables/jn.h"
-#include "tables/vb.h"
-
-namespace {
-
-amount arrival_of(const record_buffer* document) {
-  if (!document) return 0;
-  return number_in(document, belongs_to(document, T_VB) ? vb::text::arrived : jn::text::arrived);
-}
-}
-
-static bool has_parts(const record_buffer* item) {
-  return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock &&
-         occ_value(item, inventory::value::components, 1);
-}
+#include "movers.h"
 
 // Also by a company that sets costs by hand a set costs what its parts do, or what it was billed at.
 static bool is_set_by_hand(const document_block& b, const record_buffer* item) {
-  return (costing_rule(b) | get::rules_of(item)) & stock_rule::standard_cost && !has_parts(item);
+  return (costing_rule(b) | get::rules_of(item)) & stock_rule::standard_cost && !is_made_of_others(item);
 }
 
 void change_told_costs(const document_block& b, mlDMA address, const amount* known,
@@ -37,7 +23,7 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
   const std::vector<told_costs::telling> before = costs.all;
   change(costs);
   const bool is_told = std::ranges::any_of(costs.all, &told_costs::telling::by);
-  if (!is_told && has_parts(item.get()))  // it costs what its parts do again
+  if (!is_told && is_made_of_others(item.get()))  // it costs what its parts do again
     costs.all = {{std::to_string(costs.cost())}};
   if (!known && costs.all == before) return;
   item = lock_of(b.database, T_ITEM, address);
@@ -65,7 +51,7 @@ amount cost_at(int db, mlDMA item, amount arrival) {
 }
 
 bool knows_cost_at(const record_buffer* item, amount arrival) {
-  if (has_parts(item)) return false;
+  if (is_made_of_others(item)) return false;
   const told_costs costs = told_costs_of(item);
   return !costs.is_full() || std::any_of(costs.all.begin(), costs.all.end() - 1, [&](const auto& t) {
     return !has_told_since(item->database, arrival, t);

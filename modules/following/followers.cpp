@@ -79,7 +79,8 @@ bool cost_followers::move_later() {
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
   for (const mlDMA address : items) now[address] = read_of(db, T_ITEM, address);
-  std::erase_if(now, [](const auto& item) { return costs_what_its_parts_do(item.second); });
+  // The card of a set tells what the last one has cost that moved.
+  std::erase_if(now, [](const auto& item) { return is_made_of_others(item.second.get()); });
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);

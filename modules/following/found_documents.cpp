@@ -14,16 +14,6 @@
 
 namespace {
 
-constexpr document_fields kinds[] = {
-    {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
-     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres,
-     nv::text::account_posting, nv::text::cash_posting},
-    {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
-     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres,
-     vb::text::account_posting, 0},
-    {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
-     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0, 0, 0}};
-
 // By its lines, or as a component of their kits. Or they had named it by mistake, and the document has
 // settled what that has cost.
 bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
@@ -35,16 +25,6 @@ bool moves_any(const record_buffer* document, const document_fields& at, const s
            tells_of(at.settled, item);
   });
 }
-}
-
-const document_fields* fields_of(const record_buffer* document) {
-  const auto own = std::ranges::find_if(kinds, [&](auto& at) { return belongs_to(document, at.table); });
-  return own == std::end(kinds) ? nullptr : own;
-}
-
-amount arrival_of(const record_buffer* document) {
-  const document_fields* const own = fields_of(document);
-  return own ? number_in(document, own->arrived) : 0;
 }
 
 // An entry whose lines all name goods, and that brings some that it hasn't taken out.
@@ -82,7 +62,7 @@ std::vector<found_document> documents_since(int db, amount arrival, std::set<mlD
   for (std::size_t known = 0; known < items.size();) {
     known = items.size();
     all.clear();
-    for (const document_fields& at : kinds) {
+    for (const document_fields& at : goods_movers) {
       const int table = get_global_record()->tables[at.table][db].number;
       for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
         current_pws()->raise(flag::reuse_buffer);
@@ -111,7 +91,7 @@ bool names_goods(const record_buffer* document, mlDMA item) {
 
 found_document last_with(int db, mlDMA item) {
   found_document last{nullptr, 0, 0};
-  for (const document_fields& at : kinds) {
+  for (const document_fields& at : goods_movers) {
     const int table = get_global_record()->tables[at.table][db].number;
     for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
       current_pws()->raise(flag::reuse_buffer);

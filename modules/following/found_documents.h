@@ -8,18 +8,7 @@
 #include "fixed_amount.h"
 #include "global_record.h"
 #include "mem_block.h"
-
-// Where the table of a kind keeps what they all have.
-struct document_fields {
-  table_slot table;
-  int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
-  int owed_posting, paid_posting;  // the last lines of its journal record that it names
-};
-
-const document_fields* fields_of(const record_buffer* document);  // null: it moves no goods
-
-// When it was filed first.
-amount arrival_of(const record_buffer* document);
+#include "modules/document/movers.h"
 
 struct found_document {
   const document_fields* at;

@@ -312,9 +312,9 @@ bool later_document::move_again() {
     const get::moved_then behind_those_above(arrival, line);
     const mlDMA item = occ_value(stored.record.get(), at.item, line);
     const amount before = postings.worth(line);
-    if (its.bill)
-      told.try_emplace(item,
-                       fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost));
+    if (const record_ptr r = its.bill ? read_of(b.database, T_ITEM, item) : nullptr;
+        r && !is_made_of_others(r.get()))
+      told.try_emplace(item, fixed_int(r.get(), inventory::fixed::standard_cost));
     const std::optional<amount> named = named_worth(line);
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken);
@@ -330,5 +330,5 @@ bool later_document::move_again() {
   }
   for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);
-  return postings.write(moved);
+  return postings.write(moved, corrected.record.get());
 }

@@ -185,10 +185,10 @@ bool line_postings::post_correction() {
 }
 
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
-bool line_postings::write(const std::set<mlDMA>& moved) {
+bool line_postings::write(const std::set<mlDMA>& moved, const record_buffer* corrected) {
   entry.usual = usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{},
                             stored.journal.get());
-  settle_stored(b, stored.record.get(), at.settled, date, moved, kept, entry);
+  settle_stored(b, stored.record.get(), at.settled, date, moved, kept, corrected, entry);
   sum_up(entry.lines);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;

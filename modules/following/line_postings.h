@@ -18,7 +18,8 @@ class line_postings {
   bool are_closed() const { return day != date; }
   // The line has moved these goods now, and they are worth so much more than its posting says.
   void change(int line, amount more, std::string taken);
-  bool write(const std::set<mlDMA>& moved);  // false: it couldn't be
+  // `corrected`: the document before it that was put right. False: it couldn't be.
+  bool write(const std::set<mlDMA>& moved, const record_buffer* corrected);
 
  private:
   int made_of_others() const;

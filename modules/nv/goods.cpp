@@ -75,6 +75,20 @@ static bool credits_another(const filing& f) {
          m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
 }
 
+// What a line was short of has cost its accounts more since, or less, if it came at another price.
+static bool takes_a_shortage_elsewhere(const filing& f, const stock_lines& stored, int line) {
+  const get::removal goods = get::removal_in(text_in(stored.invoice, nv::text::taken, line));
+  const int posting = posting_in(stored.invoice, nv::text::cost_posting, line);
+  const bool was_short =
+      std::ranges::any_of(goods, [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
+  if (!posting || !was_short) return false;
+  const nv_block& m = invoice_of(f.notes);
+  const journal_entry now{.usual =
+                              usual_parts(centres_in(m.own.centres.in(f.screen.get())), f.journal.get())};
+  return now.completed(m.at.cost_account.in(f.screen.get()).account(line)) !=
+         posted_account(f.journal.get(), posting);
+}
+
 refiled_lines lines_of_refiled(const filing& f, const stock_lines& now, const column& costs, int last) {
   if (!f.old_record) return {std::vector<bool>(last + 1), {}};
   const stock_lines before(f.old_record.get());
@@ -86,7 +100,8 @@ refiled_lines lines_of_refiled(const filing& f, const stock_lines& now, const co
     if (line > last) continue;
     add_goods(now, line, goods[line]);
     same[line] = may_stay && costs.number(line) && moves_same(before, now, line) &&
-                 !has_retyped_cost(f, before, now, costs, line);
+                 !has_retyped_cost(f, before, now, costs, line) &&
+                 !takes_a_shortage_elsewhere(f, before, line);
   }
   return lines_that_move(std::move(same), goods);
 }

@@ -142,6 +142,19 @@ const mistyped_entry mistyped_entries[] = {
     // What is short costs its standard, whatever lies in the yard.
     {set_by_hand, yard + buy("60", "RAKE.YARD", "26.00"), "QO", "60", "", "130", "", sell("60", "RAKE")},
 };
+// What the cost of sales has for each profit center.
+figures costs_by_centre(const costed_firm& firm) {
+  figures costs;
+  for (const mlDMA at : firm.all(T_TJ)) {
+    const record_ptr journal = read_of(firm.db, T_TJ, at);
+    for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+      if (firm.name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
+        add(costs, firm.name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+            number_in(journal.get(), tj::text::amount, n));
+  }
+  return costs;
+}
+
 std::string entry_lines(const mistyped_entry& m, const std::string& count, const std::string& cost) {
   return "go " + m.field + ":1\nenter " + count + " | RAKE\n" +
          (cost.empty() ? "" : "go UP:1\nenter " + cost + "\n") + "go AC:2\nenter 5300\n" + filed;
@@ -381,6 +394,23 @@ TEST(a_set, costs_what_the_last_one_did_when_an_earlier_sale_is_put_right_to_it)
   EXPECT_EQ(fixed_int(firm.read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost), 40'0000);
 }
 
+// Two sets were found, and should have been twenty. One was bought since.
+TEST(a_set, costs_what_the_last_one_did_when_an_entry_before_its_sales_is_put_right) {
+  const auto found = [](const char* count) {
+    return "go QU:1\nenter " + std::string(count) +
+           " | STARTER\ngo UP:1\nenter 26.00\ngo AC:2\nenter 5300\n" + filed;
+  };
+  const std::string since = buy("1", "STARTER", "11.37") + sell("60", "STARTER") + sell("60", "STARTER"),
+                    entry = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n";
+  const auto card = [](const std::string& steps) {
+    costed_firm firm;
+    firm.after(newest_first, steps);
+    return fixed_int(firm.read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost);
+  };
+  EXPECT_EQ(card("open IC\n" + found("2") + since + entry + found("20")),
+            card("open IC\n" + found("20") + since));
+}
+
 // The first goods are those of the sale, also when the job's entry stood on somebody's screen meanwhile.
 TEST(a_mistyped_sale, that_is_put_right_while_a_later_entry_is_changed_leaves_what_a_right_one_would) {
   const std::string before = buy("50", "RAKE", "20.00") + sell("10", "RAKE", "BAKER") +
@@ -462,15 +492,7 @@ TEST(a_mistyped_bill, of_a_closed_year_gives_each_profit_center_its_cost) {
                                  "open NV\nenter BAKER | | 60 | RAKE | 55 | RAKE\ngo AC:1\nenter 4040.10\n"
                                  "go AC:2\nenter 4040.20\n" +
                                  filed + corrected);
-    std::map<std::string, amount> by_centre;
-    for (const mlDMA at : firm.all(T_TJ)) {
-      const record_ptr journal = read_of(firm.db, T_TJ, at);
-      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-        if (firm.name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
-          add(by_centre, firm.name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
-              number_in(journal.get(), tj::text::amount, n));
-    }
-    return by_centre;
+    return costs_by_centre(firm);
   };
   const std::string in_january =
                         "today 01022027\nopen PERIOD\nenter 01012027\npress F10\n"
@@ -480,6 +502,27 @@ TEST(a_mistyped_bill, of_a_closed_year_gives_each_profit_center_its_cost) {
                     fewer = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:2\nenter 54\n" + filed;
   EXPECT_EQ(costs("110.00", in_january + cheaper), costs("11.00", ""));
   EXPECT_EQ(costs("110.00", in_january + cheaper + fewer), costs("11.00", fewer));
+}
+
+// A hundred rakes lie there at 12.00, and the bill for the others comes when all are sold.
+TEST(goods_that_were_sold_before_their_bill_came, cost_the_profit_center_of_their_sale) {
+  const auto sale = [](const char* centre) {
+    return "open NV\nenter BAKER | | 60 | RAKE | 80 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040." +
+           std::string(centre) + "\n" + filed;
+  };
+  const auto costs = [](const std::string& steps) {
+    costed_firm firm;
+    firm.after(oldest_first, steps);
+    return costs_by_centre(firm);
+  };
+  const std::string bill = buy("50", "RAKE", "15.00"),
+                    other_centre = "open NV\n" + recall("1001") + "go AC:2\nenter 4040.20\n" + filed,
+                    other_price =
+                        "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 15.00\n" + filed;
+  const figures right = costs(bill + sale("20"));
+  EXPECT_EQ(costs(sale("20") + bill), right);
+  EXPECT_EQ(costs(sale("30") + bill + other_centre), right);
+  EXPECT_EQ(costs(sale("20") + buy("50", "RAKE", "1.50") + other_price), right);
 }
 
 // Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.

@@ -1,4 +1,4 @@
-#include "later_sales.h"
+#include "short_sales.h"
 
 #include <cstring>
 #include <set>
@@ -6,11 +6,10 @@
 #include "get/taken_goods.h"
 #include "lines.h"
 #include "movers.h"
+#include "postings/postings.h"
 #include "records.h"
 #include "tables/inventory.h"
-#include "tables/jn.h"
 #include "tables/nv.h"
-#include "tables/vb.h"
 
 namespace {
 
@@ -22,12 +21,12 @@ struct shortage {
 using shortages = std::map<amount, shortage>;  // by number
 
 // The numbers of the stock entries in which the document's goods have come.
-std::set<amount> arrivals(const filing& f, mlDMA item, int taken) {
-  const column lines(f.record.get(), taken);
+std::set<amount> arrivals(const record_buffer* document, const document_fields& at, mlDMA item) {
+  const column lines(document, at.taken);
   std::set<amount> numbers;
   for (int line = 1; line <= lines.lines(); ++line) {
     const amount entry = get::entry_in(lines[line]);
-    if (entry && occ_value(f.record.get(), f.notes.kind->lines.goods[0], line) == item) numbers.insert(entry);
+    if (entry && occ_value(document, at.item, line) == item) numbers.insert(entry);
     for (const get::taken_goods& goods : get::removal_in(lines[line]))
       if (goods.item == item && goods.came_in()) numbers.insert(goods.parts[0].number);
   }
@@ -59,49 +58,63 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
   return all;
 }
 
-// Which shortages a document's lines were, and of how much.
-void find_shortages(const record_buffer* document, mlDMA item,
-                    const std::function<void(amount number, amount quantity)>& tell) {
-  constexpr std::pair<table_slot, int> kept_in[] = {
-      {T_INVOICE, nv::text::taken}, {T_JN, jn::text::taken}, {T_VB, vb::text::taken}};
-  const auto kept = std::ranges::find_if(kept_in, [&](auto& of) { return belongs_to(document, of.first); });
-  if (kept == std::end(kept_in)) return;
-  const std::string name = std::to_string(item);
-  if (!std::strstr(occ_text(document, kept->second, 0), name.c_str())) return;  // nearly always
-  for (const std::string& text : column(document, kept->second).texts)
-    for (const get::taken_goods& goods : get::removal_in(text))
-      for (const get::stock_entry& part : goods.parts)
-        if (goods.item == item && get::is_shortage(part)) tell(-part.number, part.quantity);
-}
-
 // Gives the sales, the last one first, what the ended shortages that they were have cost more.
 struct sharing {
-  int db;
   mlDMA item;
+  const record_buffer* corrected;
+  amount came;  // when the document was filed first that has brought the goods
   shortages all;
   amount waiting = 0;  // of what is ended
-  std::map<std::uint16_t, get::value> worth = {};
+  std::vector<sale_share> shares = {};
 
-  void give(std::uint16_t day, amount number, amount quantity) {
+  void find_sales(int db, int first_day, int last_day) {
+    if (!waiting) return;
+    for_movers_back(db, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
+      const bool is_that = document && corrected && head_of(document)->address == head_of(corrected)->address;
+      give_to_lines(day, is_that ? corrected : document);
+      return waiting != 0;
+    });
+  }
+
+ private:
+  void give_to_lines(std::uint16_t day, const record_buffer* document) {
+    const document_fields* const at = fields_of(document);
+    const std::string name = std::to_string(item);
+    if (!at || !std::strstr(occ_text(document, at->taken, 0), name.c_str())) return;  // nearly always
+    if (arrival_of(document) > came) return;  // what was filed since then had these goods
+    const column lines(document, at->taken);
+    for (int line = lines.lines(); line; --line) {
+      get::value dearer = 0;
+      for (const get::taken_goods& goods : get::removal_in(lines[line]))
+        for (const get::stock_entry& part : goods.parts)
+          if (goods.item == item && get::is_shortage(part)) dearer += end(-part.number, part.quantity);
+      if (dearer) shares.push_back(share_of(document, *at, line, day, dearer));
+    }
+  }
+
+  // Gives what the goods that have ended the shortage have cost more.
+  get::value end(amount number, amount quantity) {
     const auto own = all.find(number);
-    if (own == all.end()) return;
+    if (own == all.end()) return 0;
     shortage& s = own->second;
     const amount still_open = std::min(s.open, quantity), ended = std::min(s.ended, quantity - still_open);
     s.open -= still_open;
-    if (!ended) return;
+    if (!ended) return 0;
     const get::value share = s.dearer * ended / s.ended;
     s.ended -= ended;
     waiting -= ended;
     s.dearer -= share;
-    worth[day] += share;
+    return share;
   }
 
-  void give_sales(int first_day, int last_day) {
-    if (!waiting) return;
-    for_movers_back(db, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
-      find_shortages(document, item, [&](amount number, amount quantity) { give(day, number, quantity); });
-      return waiting != 0;
-    });
+  static sale_share share_of(const record_buffer* document, const document_fields& at, int line,
+                             std::uint16_t day, get::value dearer) {
+    const auto cents = static_cast<amount>(dearer / get::cent);
+    const int stock = posting_in(document, at.stock_posting, line),
+              cost = at.table == T_INVOICE ? posting_in(document, nv::text::cost_posting, line) : 0;
+    if (!stock || !cost) return {day, {}, {}, cents};
+    const record_ptr journal = journal_of(document);
+    return {day, posted_account(journal.get(), stock), posted_account(journal.get(), cost), cents};
   }
 };
 
@@ -114,18 +127,17 @@ bool are_all_ended(const shortages& all) {
 // Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of
 // the last. Mostly none is open, and each was a sale that was filed on its own day or soon after: a search
 // that goes back from the day of filing is a short one.
-std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const record_buffer* item, int taken,
-                                                    std::uint16_t date) {
+std::vector<sale_share> shares_of_short_sales(const record_buffer* document, const record_buffer* item,
+                                              const record_buffer* corrected) {
+  const document_fields* const at = fields_of(document);
   const mlDMA address = head_of(item)->address;
-  sharing found{f.notes.database, address, ended_by(item, arrivals(f, address, taken))};
+  sharing found{address, corrected, arrival_of(document), ended_by(item, arrivals(document, *at, address))};
   std::erase_if(found.all, [](auto& of) { return !of.second.ended; });
   for (const auto& [number, s] : found.all) found.waiting += s.ended;
   if (!found.waiting) return {};
-  const int next_day = date + 1, last_day = UINT16_MAX;
-  const int last_filed = are_all_ended(found.all) ? get::day_of_arrival(found.all.rbegin()->first) : last_day;
-  found.give_sales(next_day, last_filed);
-  if (last_filed < last_day) found.give_sales(std::max(next_day, last_filed + 1), last_day);
-  std::map<std::uint16_t, amount> cents;
-  for (const auto& [day, share] : found.worth) cents[day] = static_cast<amount>(share / get::cent);
-  return cents;
+  const int last_day = UINT16_MAX,
+            last_filed = are_all_ended(found.all) ? get::day_of_arrival(found.all.rbegin()->first) : last_day;
+  found.find_sales(item->database, 0, last_filed);
+  if (last_filed < last_day) found.find_sales(item->database, last_filed + 1, last_day);
+  return std::move(found.shares);
 }

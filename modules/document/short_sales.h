@@ -1,0 +1,18 @@
+// Sales that were short of goods when they were filed. What the goods that came later have cost beside what
+// was booked for them belongs to those sales: to their accounts and centres, and to their days, where the
+// bill has an earlier date: on that the goods still lay there.
+#pragma once
+#include <vector>
+
+#include "composite_account.h"
+#include "document.h"
+
+struct sale_share {
+  std::uint16_t day;              // of the sale
+  composite_account stock, cost;  // to which it was posted; none: it was a change of stock, or a return
+  amount cents;
+};
+// Of what the document has brought of the item; its lines have moved their goods by now. `corrected`: a
+// document that is being put right, and on file as it was, may be one of the sales. Null: there is none.
+std::vector<sale_share> shares_of_short_sales(const record_buffer* document, const record_buffer* item,
+                                              const record_buffer* corrected);
