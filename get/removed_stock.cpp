@@ -79,8 +79,12 @@ void movement::take_wherever_it_lies(taking& t) {
   if (of.lot) take(t, {of.serial, 0, 0}, reach::just_these);
 }
 
+// What goods that go at a standard have cost beside it is no part of what is left.
 void movement::lose(value before, value lost, const taking& t) {
-  agree_with_books(before + lost);
+  if (at_standard_cost())
+    leave_to_sales(before + lost);
+  else
+    agree_with_books(before + lost);
   if (taken && !inquiry && (quantity < 0 || within))
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }

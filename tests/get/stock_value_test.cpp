@@ -225,6 +225,15 @@ TEST_F(stock_value, leaves_no_cents_of_a_shortage_to_the_goods) {
   costing = oldest_first;
 }
 
+// Three came at 10.50, and the standard is set by hand.
+TEST_F(stock_value, leaves_nothing_that_sold_goods_have_cost_beside_their_standard_to_the_others) {
+  costing = standard_cost;
+  receive({item_at_10(), {}, 3 * one, 31'50});
+  sell({items[0], {}, one});
+  settle();
+  EXPECT_EQ(std::pair(worth(), account), std::pair(amount{21'00}, amount{21'00}));
+}
+
 // 3 went at 10.00 before 11 came at 2.00, and now 20 go.
 TEST_F(stock_value, leaves_nothing_of_a_former_shortage_to_the_next) {
   const mlDMA item = item_at_10();
