@@ -149,7 +149,7 @@ void complete_accounts(paycheck&, const composite_account& usual);  // which lac
 composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons set it, or the company's
 
 // "" or what somebody may have forgotten: "8.00 hours have no rate and pay nothing".
-std::string hours_without_pay(const paycheck&, const record_buffer* employee);
+std::string what_pays_nothing(const paycheck&, const record_buffer* employee);
 void tell_unposted_shares(const std::string& taxes);  // whose employer's share has no account; "": none
 
 int wage_code_field();

@@ -25,9 +25,12 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
 }
 
-// Sick hours, for instance, beside fewer at work than usual. Whoever gets all his usual ones, or a salary,
-// has them told for his leave alone.
-std::string hours_without_pay(const paycheck& check, const record_buffer* employee) {
+// A bonus whose kind of pay was forgotten. Or sick hours, for instance, beside fewer at work than usual:
+// whoever gets all his usual ones, or a salary, has them told for his leave alone.
+std::string what_pays_nothing(const paycheck& check, const record_buffer* employee) {
+  if (std::ranges::any_of(check.wages,
+                          [](const wage_line& l) { return l.rate_typed && !l.has_hours && !l.pay(); }))
+    return "A rate was typed without hours, and pays nothing";
   amount paid = 0, unpaid = 0;
   for (const auto* lines : {&check.wages, &check.ticket_lines})
     for (const wage_line& line : *lines)

@@ -45,8 +45,8 @@ void name_line(const pay_block& b, int line) {
     return !text_compare_nocase(named.c_str(), name.c_str());
   };
   const std::uint32_t before = b.at.kind.is_current() ? flags_from_text(current_pws()->before_text) : 0;
-  const bool by_kind =
-      named.empty() || is_called(name_of_kind(before)) || (!b.rules.batch && !(kind & pay_kind::other));
+  const bool stays = b.rules.batch || kind & pay_kind::other || is_typed(b.at.description, line);
+  const bool by_kind = named.empty() || is_called(name_of_kind(before)) || !stays;
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 
@@ -176,6 +176,18 @@ void renew_emptied_rate(const pay_block& b, int line) {
     put_usual_rate(b, read_of(b.database, T_EMPLOYEE, b.employee).get(), line);
 }
 
+// A code's rate is that of a regular hour. Overtime pays more, whichever of the two is typed first.
+void pay_code_by_kind(const pay_block& b, int line) {
+  const field rate = b.at.rate;
+  const std::uint32_t before = flags_from_text(current_pws()->before_text),
+                      now = flags_from_text(b.at.kind.text(line).c_str());
+  wage_code code;
+  find_wage_code(b.database, read_of(b.database, T_EMPLOYEE, b.employee).get(), b.at.wage_code.text(line),
+                 code);
+  if (code.has_rate && !is_typed(rate, line) && rate.number(line) == rate_of_code(b, code, before))
+    rate.put_number(rate_of_code(b, code, now), line);
+}
+
 // The code was a wrong one: what the line has from it goes.
 void drop_wage_code(const pay_block& b, const record_buffer* employee, const std::string& wrong, int line) {
   const pay_fields& at = b.at;
@@ -297,7 +309,10 @@ int wages_field() {
   renew_emptied_cell(b, line);
   renew_emptied_rate(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
-  if (b.at.kind.is_current()) share_salary(b, line);
+  if (b.at.kind.is_current()) {
+    share_salary(b, line);
+    pay_code_by_kind(b, line);
+  }
   complete_line(b, line);
   take_over(b, line);
   compute_with_line(b, line, before);
@@ -316,12 +331,14 @@ int wage_code_field() {
   wage_code code;
   if (find_wage_code(b.database, employee.get(), at.wage_code.text(line), code)) {
     const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
-    if (code.has_rate) {
+    const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line);  // typed over that of a wrong code
+    if (code.has_rate && !has_own_rate) {
       give_way(at.rate, at.wage_code, line);
       at.rate.put_number(rate_of_code(b, code, kind), line);
     }
     if (!code.line_code.empty()) at.line_code.put(code.line_code, line);
-    if (!code.description.empty()) at.description.put(code.description, line);
+    if (!code.description.empty() && !is_typed(at.description, line))
+      at.description.put(code.description, line);
     if (!code.letters.empty()) at.kind.put(code.letters, line);
     complete_line(b, line);
   }

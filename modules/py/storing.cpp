@@ -112,7 +112,7 @@ bool check_paycheck(document_block& base) {
   const auto files_anyway = [](const std::string& what) {
     return ask_yes_no(message::caution, (what + " - file anyway").c_str()) == 1;
   };
-  const std::string unpaid = hours_without_pay(check, read_of(b.database, T_EMPLOYEE, b.employee).get());
+  const std::string unpaid = what_pays_nothing(check, read_of(b.database, T_EMPLOYEE, b.employee).get());
   if (!unpaid.empty() && !files_anyway(unpaid)) return false;
   return check.net > 0 || files_anyway("Check amount is less than or equal to zero");
 }

@@ -246,7 +246,7 @@ bool batch_filing::is_confirmed() {
     paycheck_image image;
     b.list->read(line, image);
     const paycheck whole = check_in_image(image, check.marks, b.rules, employee.get());
-    if (const std::string unpaid = hours_without_pay(whole, employee.get());
+    if (const std::string unpaid = what_pays_nothing(whole, employee.get());
         !unpaid.empty() && !files_anyway(unpaid)) {
       go_to_line(b, line);
       return false;

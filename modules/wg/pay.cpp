@@ -332,7 +332,8 @@ static void take_wage_code(wg_block& b, const worker& who, const wage_code& code
   const ticket_fields& at = b.at;
   put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
-  if (!code.description.empty()) at.description.put(code.description, line);
+  if (!code.description.empty() && !is_typed(at.description, line))
+    at.description.put(code.description, line);
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
 }
 

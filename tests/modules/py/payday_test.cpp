@@ -192,8 +192,9 @@ expect NP = 2,297.37
             "");
 }
 
-// Marco was ill for a day. Petra's vacation is among her 80 hours, and Eli's salary pays his.
-TEST_F(payday, who_forgets_the_rate_of_sick_hours_is_told_that_they_pay_nothing) {
+// Marco was ill for a day, and gets a bonus. Petra's vacation is among her 80 hours, and Eli's salary pays
+// his.
+TEST_F(payday, who_forgets_a_rate_or_kind_of_pay_is_told_that_the_line_pays_nothing) {
   EXPECT_EQ(company.play(june + R"(open PY
 enter MARCO
 go UN:1
@@ -206,6 +207,14 @@ answer N
 go RT:4
 enter 21.50
 expect GW = 1,720.00
+go RT:5
+enter 100.00
+press F10
+message A rate was typed without hours, and pays nothing - file anyway
+answer N
+go CD:5
+enter 7
+expect GW = 1,820.00
 press F10
 expect @ = Add:
 enter PETRA
@@ -412,6 +421,20 @@ TEST_F(payday, a_typed_rate_comes_back_with_the_wage_code_that_was_wrong) {
       company.play(june + "open PY\nenter PETRA\n" + retyped("RT:1", "25.00") + retyped("WC:1", "LOADER") +
                    "go WC:1\npress Home Shift+End Delete Enter\nexpect RT:1 = 25.00\n"),
       "");
+}
+
+// LOADER pays Petra 22.50 an hour, and half more for overtime, in whichever order the two are typed. What was
+// typed over that holds when the code turns out to be SPRAY.
+TEST_F(payday, a_wage_code_pays_by_the_kind_of_pay_and_leaves_what_was_typed_over_it) {
+  const std::string begun = "pass Abandon | Y\n" + june + "open PY\nenter PETRA\ngo UN:3\nenter 4\n",
+                    loader = "go WC:3\nenter LOADER\n", overtime = "go CD:3\nenter 1\n";
+  for (const std::string& both : {loader + overtime, overtime + loader})
+    EXPECT_EQ(company.play(begun + both + "expect RT:3 = 33.75\n"), "");
+  EXPECT_EQ(company.play(begun + loader + retyped("RT:3", "24.00") +
+                         "go UD:3\npress Home Shift+End\nenter Night\n" + retyped("WC:3", "SPRAY") +
+                         "expect RT:3 = 24.00\nexpect UD:3 = Night\n" + overtime +
+                         "expect RT:3 = 24.00\nexpect UD:3 = Night\n"),
+            "");
 }
 
 // Since a raise, too, and whether or not the amounts are to follow.
