@@ -36,19 +36,12 @@ void find_lost_account(const nv_block& m, int line) {
   put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
 }
 
-// What the till has taken off the price stays off, whatever is corrected on the line: an amount that stands
-// makes the price follow, in place of the one that was typed there. Of what was given away nothing is left.
+// A copy of a sale at the till doesn't tell what was taken off there. That stays off: an amount that stands
+// makes the price follow. Of what was given away nothing is left.
 void keep_discount(nv_block& m, int line) {
   const former_text sold(m.at.shipped, line);
   const bool charged = m.at.line_amount.number(line);
-  const amount full_price = m.at.price.number(line);
   calculate_line(m, line);
-  const line_figures figures = line_figures_of(m);
-  if (m.at.price.number(line) != full_price) forget_told(figures, line, {m.at.price});
-  const told_cost told = last_told_cost(figures, line);
-  if (told.by == m.at.line_amount && told.quantity == m.at.shipped.quantity(line, quantity_one) &&
-      told.figure != m.at.line_amount.number(line))
-    forget_told(figures, line, {m.at.line_amount});  // the discount of the whole sale has taken its place
   if (!charged && m.at.line_amount.number(line))
     for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
 }
@@ -127,6 +120,7 @@ void quantity_typed(nv_block& m, int line) {
 void price_or_certificate_typed(nv_block& m, int line) {
   cap_gift_certificate(m, m.at.price, line);
   price_typed(m, line);
+  charge_typed_price(m, line);
   charge_share_of_order(m, line);
 }
 
@@ -368,10 +362,7 @@ int quantity_field() {
   if ((!scans || was_edited()) && may_change(m)) {
     m.line_busy = true;
     totals how = totals::cost_only;
-    if (!passes_price(m)) {
-      const discounts_of_till kept(m, line);
-      how = settle_field(m, line);
-    }
+    if (!passes_price(m)) how = settle_field(m, line);
     if constexpr (build.by_box)
       if (share_out_category(m, line)) how = totals::tax_from_rate;
     sum_up_hidden_lines(m);

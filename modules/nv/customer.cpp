@@ -89,14 +89,17 @@ amount till_discount(const nv_block& m, const record_buffer* customer) {
 // His discount is in the prices, but for the till: there it comes off the lines, as one does that is typed.
 void take_his_conditions(nv_block& m, const record_buffer* customer) {
   take_conditions(m, customer);
-  if (m.at_till) m.name_rate = 0;
+  if (is_sold_at_till(m)) m.name_rate = 0;
 }
 
-void fill_till_discount(nv_block& m, const record_buffer* customer) {
+// `costs_the_same`: what was paid for it. True: the lines come to something else.
+bool fill_till_discount(nv_block& m, const record_buffer* customer, bool costs_the_same) {
   m.customers_discount = till_discount(m, customer);
-  if (has_own_discount(m)) return;
+  if (has_own_discount(m)) return false;
   m.own.discount.put_amount(m.customers_discount);
-  charge_lines(m);
+  if (!costs_the_same) return charge_lines(m);
+  tell_amounts_as_they_stand(m);
+  return false;
 }
 
 // Holds -----------------------------------------------------------------------------------------------------
@@ -315,9 +318,7 @@ void follow_day(nv_block& m) {
 }
 
 static bool renew_prices_of_day(nv_block& m) {
-  if (m.at_till) return renew_till_prices(m);
-  const discounts_of_till kept(m);
-  return follow_list_of_day(m);
+  return m.at_till ? renew_till_prices(m) : follow_list_of_day(m);
 }
 
 void day_typed(nv_block& m) {
@@ -381,21 +382,9 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
     take_customers_terms(m, customer, kept_terms);
 }
 
-// The till stores full prices, and takes the customer's own discount off the amounts.
-static std::vector<int> sold_at_list(nv_block& m) {
-  std::vector<int> lines = filed_at_list(m);
-  if (!is_corrected_in_office(m)) return lines;
-  const amount rate = std::exchange(m.name_rate, 0);
-  std::ranges::copy(filed_at_list(m), std::back_inserter(lines));
-  m.name_rate = rate;
-  return lines;
-}
-
 // `listed`: the lines of a stored invoice that follow the list.
 static bool renew_customers_prices(nv_block& m, const std::vector<int>& listed) {
-  if (m.at_till) return renew_till_prices(m, listed);
-  const discounts_of_till kept(m);
-  return renew_prices(m, listed);
+  return m.at_till ? renew_till_prices(m, listed) : renew_prices(m, listed);
 }
 
 bool enter_customer(nv_block& m, mlDMA address) {
@@ -407,12 +396,12 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const bool is_from_file = !is_another && m.at.address.empty();
   const std::string terms = is_from_file || m.at_till ? "" : typed_terms(m),
                     kept_terms = m.is_memo_by_name ? "" : terms;
-  std::vector<int> listed = is_another ? sold_at_list(m) : std::vector<int>();
+  std::vector<int> listed = is_another ? filed_at_list(m) : std::vector<int>();
   if (m.credit_memo_terms && is_another) leave_credited_sale(m);
   const std::vector<typed_account> typed =
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
-  const bool takes_discount = m.at_till && his != head::stays;
+  const bool takes_discount = is_sold_at_till(m) && his != head::stays;
   put_customer(m, address);
   m.name_refused = {};
   m.at.address.put(address_line(customers_name.get()));
@@ -432,11 +421,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   show_his_head(m, customer.get(), his, kept_terms);
   const bool is_paid = m.own.cash.number() && !m.own.on_account.number();
   if (is_paid) listed.clear();  // what was paid at once has cost that
-  const bool has_new_prices = is_another && renew_customers_prices(m, listed);
+  bool has_new_prices = is_another && renew_customers_prices(m, listed);
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);
-  if (takes_discount) fill_till_discount(m, customer.get());
+  if (takes_discount) has_new_prices |= fill_till_discount(m, customer.get(), is_paid && !m.at_till);
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);
   if (is_another) credit_again(m);
@@ -451,10 +440,8 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   take_his_conditions(m, customer.get());
   const std::string typed = text_in(m.working_record, nv::text::sale_discount);
-  if (m.at_till)
-    m.customers_discount = till_discount(m, customer.get());
-  else
-    list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
+  if (is_sold_at_till(m)) m.customers_discount = till_discount(m, customer.get());
+  if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
   m.own.discount.put_amount(typed.empty() ? m.customers_discount : text_to_int64(typed.c_str()));
   if (!typed.empty()) mark_agreed(m.own.discount, 1);
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)

@@ -213,10 +213,7 @@ int inventory_field() {
     return 0;
   }
   if (item_typed(m, line) && !turns_down_scan(m, line)) {
-    {
-      const discounts_of_till kept(m, line);
-      item_left(m, line);
-    }
+    item_left(m, line);
     sum_up_hidden_lines(m);
   }
   if constexpr (build.by_box) number_boxes(m);

@@ -231,6 +231,7 @@ std::string show_invoice(document_block& b) {
   show_head(m);
   show_lines(m);
   show_foot(m);
+  if (is_sold_at_till(m)) show_tills_prices(m);
   calculate_totals(m, totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);

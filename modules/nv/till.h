@@ -7,23 +7,15 @@
 void settle_till_line(nv_block&, int line);            // it has been priced
 void line_changed(nv_block&, int line);                // what is to be paid follows
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
-void charge_lines(nv_block&);            // anew: the discount of the whole sale is another one
-bool is_corrected_in_office(const nv_block&);  // a stored sale of the till
-// While this lives, the office puts lines of a sale right that the till has made. The office has no fields
-// for discounts: what a clerk has taken off there comes off what the goods cost now.
-class discounts_of_till {
- public:
-  explicit discounts_of_till(nv_block&, int line = 0);  // 0: all
-  ~discounts_of_till();
-  discounts_of_till(const discounts_of_till&) = delete;
-  discounts_of_till& operator=(const discounts_of_till&) = delete;
-
- private:
-  nv_block& m;
-  std::vector<int> lines;
-};
+bool charge_lines(nv_block&);            // anew. True: they come to something else
+// At the till, or a stored sale that the office puts right: its lines come to what they would at the till.
+bool is_sold_at_till(const nv_block&);
+std::optional<amount> amount_at_till(const sale_block&, int line);
+void charge_typed_price(nv_block&, int line);                            // by the office, on such a sale
 bool renew_till_prices(nv_block&, const std::vector<int>& listed = {});  // as renew_prices
-void tell_amounts_as_they_stand(nv_block&);  // of a sale that is copied, since what was typed isn't
+// Of a sale that is copied, since what was typed isn't, or whose discounts are others now
+void tell_amounts_as_they_stand(nv_block&);
+void show_tills_prices(nv_block&);  // of a stored sale, before what was taken off
 void show_at_till(nv_block&);  // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);
 void drop_untouched_lines(const nv_block&);

@@ -5,6 +5,9 @@
 // goods there are by then (modules/document/line_figures.h). Where he has told nothing, the customer's own
 // discount comes off: at the till no price contains it. `charge_line` puts that on the screen, whatever was
 // typed.
+//
+// The office puts such a sale right by the same rule: `amount_at_till` tells what a line comes to. But it has
+// no fields for discounts, and nothing comes off a price that is typed there.
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -40,22 +43,13 @@ void take_off(const nv_block& m, amount off, int line) {
   m.at.line_percent.put_amount(percent_off(m, line), line);
 }
 
-// Its cents tell a percentage only roughly: 3.11 of 31.08 are 10.01.
-void take_percent_off(const nv_block& m, amount percent, int line) {
-  take_off(m, rounded_product(gross_amount(m, line), percent, whole_percent), line);
-  m.at.line_percent.put_amount(percent, line);
-}
-
 // What the list says for a customer with this discount.
-amount listed_less(nv_block& m, int line, amount percent) {
-  const amount rate = std::exchange(m.name_rate, percent * (rate_one / whole_percent));
-  const amount price = list_price(m, line, ordered_quantity(m, line));
-  m.name_rate = rate;
-  return price;
+amount listed_less(const nv_block& m, int line, amount percent) {
+  return list_price_less(m, line, ordered_quantity(m, line), percent * (rate_one / whole_percent));
 }
 
 // A promotion holds where it is lower than what the customer's own discount leaves, and isn't lowered again.
-amount customers_percent(nv_block& m, int line) {
+amount customers_percent(const nv_block& m, int line) {
   const amount percent = m.own.discount.number(), price = m.at.price.number(line);
   if (!price || price != listed_less(m, line, 0)) return percent;
   const amount his = listed_less(m, line, percent);
@@ -70,9 +64,23 @@ bool takes_discounts(const nv_block& m, int line) {
 }
 
 // What comes off all lines comes off this one.
-amount usual_percent(nv_block& m, int line) {
+amount usual_percent(const nv_block& m, int line) {
   if (!takes_discounts(m, line)) return 0;
   return has_own_discount(m) ? m.own.discount.number() : customers_percent(m, line);
+}
+
+// Cents tell a percentage only roughly: 3.11 of 31.08 are 10.01.
+struct discount {
+  amount money;
+  std::optional<amount> percent;  // none: it was told in money
+};
+
+discount discount_on(const nv_block& m, int line) {
+  const field money = m.at.line_discount, percent = m.at.line_percent;
+  const told_cost told = last_told_cost(line_figures_of(m), line, {percent, money, m.own.discount});
+  if (told.by == money) return {rounded_product(told.figure, quantity_sold(m, line), told.quantity), {}};
+  const amount off = told.by == percent ? told.figure : usual_percent(m, line);
+  return {rounded_product(gross_amount(m, line), off, whole_percent), off};
 }
 
 // What the line comes to ------------------------------------------------------------------------------------
@@ -99,17 +107,27 @@ told_cost told_on_line(const nv_block& m, int line) {
                         {at.price, at.price_code, at.line_amount, at.line_percent, at.line_discount});
 }
 
+amount amount_for(const nv_block& m, const told_cost& told, int line) {
+  return rounded_product(told.figure, quantity_sold(m, line), told.quantity);
+}
+
 // Less than the line's worth is a discount; anything else makes another price, in whole cents. A gift
-// certificate loses what it is redeemed for. Without an item, the amount waits for another quantity.
+// certificate loses what it is redeemed for.
+bool leaves_discount(const nv_block& m, amount charged, int line) {
+  const amount gross = gross_amount(m, line);
+  const bool is_less = gross > 0 ? charged >= 0 && charged < gross : charged <= 0 && charged > gross;
+  return is_less && !is_certificate(m, line);
+}
+
+// Without an item, the amount waits for another quantity.
 void charge_amount(const nv_block& m, const told_cost& told, int line) {
   const amount sold = quantity_sold(m, line);
   if (!sold || !told.quantity) {
     if (!m.at.item.link(line)) m.at.price.put("", line);
     return take_off(m, 0, line);
   }
-  const amount charged = rounded_product(told.figure, sold, told.quantity), gross = gross_amount(m, line);
-  const bool is_less = gross > 0 ? charged >= 0 && charged < gross : charged <= 0 && charged > gross;
-  if (is_less && !is_certificate(m, line)) return take_off(m, gross - charged, line);
+  const amount charged = amount_for(m, told, line);
+  if (leaves_discount(m, charged, line)) return take_off(m, gross_amount(m, line) - charged, line);
   m.at.price.put_amount(price_of_amount(m, charged, sold), line);
   mark_agreed(m.at.price, line, agreed::by_amount);
   take_off(m, 0, line);
@@ -118,21 +136,18 @@ void charge_amount(const nv_block& m, const told_cost& told, int line) {
 
 // What is charged with a kit has no amount of its own, and nothing is taken off it.
 void charge_line(nv_block& m, int line) {
-  const field charged = m.at.line_amount, percent = m.at.line_percent, money = m.at.line_discount;
+  const field charged = m.at.line_amount;
   if (is_paid_with_kit(m, line)) {
-    for (const field f : {charged, money, percent}) f.clear(line);
+    for (const field f : {charged, m.at.line_discount, m.at.line_percent}) f.clear(line);
     return;
   }
-  const line_figures figures = line_figures_of(m);
   put_own_price(m, line);
   const told_cost of_line = told_on_line(m, line);
   if (of_line.by == charged) charge_amount(m, of_line, line);
-  if (last_told_cost(figures, line).by == charged) return;
-  const told_cost off = last_told_cost(figures, line, {percent, money, m.own.discount});
-  if (off.by == money)
-    take_off(m, rounded_product(off.figure, quantity_sold(m, line), off.quantity), line);
-  else
-    take_percent_off(m, off.by == percent ? off.figure : usual_percent(m, line), line);
+  if (last_told_cost(line_figures_of(m), line).by == charged) return;
+  const discount off = discount_on(m, line);
+  take_off(m, off.money, line);
+  if (off.percent) m.at.line_percent.put_amount(*off.percent, line);
 }
 
 // As if the clerk had typed it on the line, last of all. Nothing: he has emptied it.
@@ -287,9 +302,36 @@ void settle_till_line(nv_block& m, int line) {
   line_changed(m, line);
 }
 
-void charge_lines(nv_block& m) {
-  for (int line = last_line(m); line > 0; --line)
-    if (!m.at.price.empty(line)) charge_line(m, line);
+bool charge_lines(nv_block& m) {
+  bool changed = false;
+  for (int line = last_line(m); line > 0; --line) {
+    if (m.at.price.empty(line)) continue;
+    const amount before = m.at.line_amount.number(line);
+    charge_line(m, line);
+    changed |= m.at.line_amount.number(line) != before;
+  }
+  return changed;
+}
+
+bool is_sold_at_till(const nv_block& m) {
+  return m.at_till || (m.doc_address && text_in(m.working_record, nv::text::sold_at_till) == "Y");
+}
+
+void charge_typed_price(nv_block& m, int line) {
+  const bool is_emptied = !*current_pws()->edit_text;  // the usual one stands there again
+  if (is_emptied || !was_edited() || !is_sold_at_till(m)) return;
+  tell(m, m.at.line_amount, gross_amount(m, line), line);
+  settle_line(m, line);
+}
+
+std::optional<amount> amount_at_till(const sale_block& s, int line) {
+  const auto& m = static_cast<const nv_block&>(s);
+  if (!is_sold_at_till(m)) return {};
+  const told_cost told = last_told_cost(line_figures_of(m), line);
+  if (told.by != m.at.line_amount) return gross_amount(m, line) - discount_on(m, line).money;
+  const amount sold = quantity_sold(m, line), charged = amount_for(m, told, line);
+  if (sold == told.quantity || leaves_discount(m, charged, line)) return charged;
+  return rounded_product(price_in_record(m, price_of_amount(m, charged, sold)), sold, units_in_cent);
 }
 
 bool renew_till_prices(nv_block& m, const std::vector<int>& listed) {
@@ -340,58 +382,11 @@ void blank_at_till(nv_block& m) {
 }
 
 // The screen of invoices has the customer's discount in the prices. Here it would come off once more.
-static void take_discount_out_of_price(nv_block& m, amount discount, int line) {
+static void take_discount_out_of_price(const nv_block& m, amount discount, int line) {
   const field price = m.at.price;
   if (last_told_cost(line_figures_of(m), line, {price, m.at.line_amount}).by) return;
   if (!price.number(line) || gross_amount(m, line) != m.at.line_amount.number(line)) return;
   if (price.number(line) == listed_less(m, line, discount)) price.put_amount(listed_less(m, line, 0), line);
-}
-
-// What the clerk at the till has told last is a discount, on the line or on all. An amount without one was
-// typed in the office since, unless the goods take none.
-static bool is_sold_at_discount(const nv_block& m, int line) {
-  const sale_fields& at = m.at;
-  const std::initializer_list<field> discounts = {at.line_amount, at.line_percent, at.line_discount,
-                                                  m.own.discount};
-  const field told = last_told_cost(line_figures_of(m), line, discounts).by;
-  if (told == at.line_amount || (!told && !has_own_discount(m))) return false;
-  return !takes_discounts(m, line) || at.line_amount.number(line) != amount_by_price(m, line);
-}
-
-bool is_corrected_in_office(const nv_block& m) {
-  return !m.at_till && m.doc_address && text_in(m.working_record, nv::text::sold_at_till) == "Y";
-}
-
-// The price or amount that the office has just typed is charged as it stands.
-static bool is_cost_typed(const nv_block& m, int line) {
-  return (m.at.price.is_current() && !m.at.price.empty(line)) ||
-         (m.at.line_amount.is_current() && !m.at.line_amount.empty(line));
-}
-
-discounts_of_till::discounts_of_till(nv_block& sale, int line) : m(sale) {
-  if (!was_edited() || !is_corrected_in_office(m)) return;
-  if (line && !is_in_lines(m)) return;  // the foot changes no line
-  const bool is_counted = m.at.shipped.is_current();  // the amount is for as many as there were
-  const std::string right = m.at.shipped.text(line);
-  if (is_counted) m.at.shipped.put(current_pws()->before_text, line);
-  const int first = line ? line : 1, last = line ? line : last_line(m);
-  for (int n = first; n <= last; ++n) {
-    const int charged = role_of(m, n) == kit_role::rolled_up ? kit_above(m, n) : n;
-    if ((charged == n && is_cost_typed(m, n)) || !is_sold_at_discount(m, charged)) continue;
-    if (!m.at.line_amount.empty(charged))
-      put_money_or_none(m, m.at.line_amount, amount_by_price(m, charged), charged);
-    lines.push_back(charged);
-  }
-  if (is_counted) m.at.shipped.put(right, line);
-}
-
-discounts_of_till::~discounts_of_till() {
-  for (const int line : lines) {
-    take_discount_out_of_price(m, m.name_rate / (rate_one / whole_percent), line);
-    charge_line(m, line);
-  }
-  const bool adds_up_itself = m.line_busy || !is_in_lines(m);  // whoever puts the head right does
-  if (!lines.empty() && !adds_up_itself) calculate_totals(m, totals::tax_from_rate);
 }
 
 // No record keeps that an amount has made the price. It shows where that isn't the list's.
@@ -409,20 +404,22 @@ void tell_amounts_as_they_stand(nv_block& m) {
   for (int line = last_line(m); line > 0; --line) {
     const amount stands = m.at.line_amount.number(line);
     if (m.at.price.empty(line)) continue;
+    if (amount_by_price(m, line) != stands) tell(m, m.at.line_amount, stands, line);
+    if (!m.at_till) continue;
     note_price_of_amount(m, line);
     charge_line(m, line);
-    if (m.at.line_amount.number(line) == stands) continue;
-    tell(m, m.at.line_amount, stands, line);
-    charge_line(m, line);
   }
+}
+
+void show_tills_prices(nv_block& m) {
+  for (int line = last_line(m); line > 0 && m.customers_discount; --line)
+    take_discount_out_of_price(m, m.customers_discount, line);
+  tell_amounts_as_they_stand(m);
 }
 
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
   tell_cashier(m.own, has_memo_terms(m) ? "Credit memo" : "");  // its amounts look like those of a sale
-  for (int line = last_line(m); line > 0 && m.customers_discount; --line)
-    take_discount_out_of_price(m, m.customers_discount, line);
-  tell_amounts_as_they_stand(m);
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());
   m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"
                       : m.terms.flags & terms_flag::layaway ? "L"

@@ -249,5 +249,6 @@ constexpr sale_kind invoice_sale{
     .charged_before = charged_on_credited,
     .quantity_on_order = quantity_on_order,
     .component_on_order = component_on_order,
+    .amount_at_till = amount_at_till,
     .made_from = [](const sale_block& m) { return static_cast<const nv_block&>(m).own.order; },
 };

@@ -93,6 +93,8 @@ amount amount_by_price(const sale_block& m, int line) {
   const amount price = m.at.price.number(line), quantity = charged_quantity(m, line);
   const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
   if (charged && charged->price == price && charged->quantity == quantity) return charged->total;
+  const auto at_till = m.sale->amount_at_till ? m.sale->amount_at_till(m, line) : std::nullopt;
+  if (at_till) return *at_till;
   return rounded_product(price_in_record(m, price), quantity, units_in_cent);
 }
 

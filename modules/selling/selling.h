@@ -82,6 +82,8 @@ struct sale_kind {
   // So much of the line's goods is on the order that they come from. 0: they come from none. Null: all do.
   amount (*quantity_on_order)(const sale_block&, int line) = nullptr;
   ordered_component (*component_on_order)(const sale_block&, int kit, int line) = nullptr;
+  // What a line comes to where a clerk at the till may have taken something off. None: it was sold elsewhere.
+  std::optional<amount> (*amount_at_till)(const sale_block&, int line) = nullptr;
   // The field of the order or quotation that has agreed on the prices. Null: the document is made from none.
   field (*made_from)(const sale_block&) = nullptr;
 };
@@ -215,7 +217,7 @@ void put_price(const sale_block&, amount stored_price, int line);
 void store_prices(const sale_block&, record_buffer*, int field);
 void show_prices(const sale_block&);
 void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
-amount amount_by_price(const sale_block&, int line);
+amount amount_by_price(const sale_block&, int line);  // less what the till has taken off
 // `choose` selects it. True: the document is shown in another one now, and has to be added up again. `foot`:
 // what was typed there.
 bool change_currency(sale_block&, const std::function<void()>& choose, const std::vector<field>& foot = {});
@@ -314,6 +316,8 @@ void follow_lines(sale_block&);  // the same, and the totals of the document's d
 bool may_be_unpriced(field item, field price, int line, bool comes_back);  // asks whether it is for nothing
 void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
+amount list_price_less(const sale_block&, int line, amount quantity,
+                       amount rate);  // if that was his discount
 // To the cent in the company's currency, too: the document's may still be put right.
 void put_list_price(const sale_block&, int line, amount quantity);
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says

@@ -523,10 +523,22 @@ TEST(till, keeps_a_discount_when_the_line_is_put_right_also_in_the_office) {
 
 // Baker pays 15.00 and 7 percent tax.
 TEST(till, keeps_a_discount_when_the_office_empties_a_figure) {
-  EXPECT_EQ(shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
-                        "go DP:1\nenter 25\npress F12 F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
-                        "enter 1001\ngo TA\nenter 5.00\ngo TA\npress Ctrl+A Delete Tab\nexpect GT = 16.05\n"
-                        "go AM:1\npress Ctrl+A Delete Tab\nexpect GT = 16.05"),
+  const std::string emptied = "press Ctrl+A Delete Tab\nexpect GT = 16.05\n";
+  EXPECT_EQ(
+      shop().play("pass supervisor password | boss\nopen POS\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
+                  "go DP:1\nenter 25\npress F12 F10\nexpect NM empty\npress F9\nopen NV\ngo NV\n"
+                  "enter 1001\ngo TA\nenter 5.00\ngo TA\n" +
+                  emptied + "go AM:1\n" + emptied + "go AM:1\nenter 33.00\nexpect SU = 33.00\ngo AM:1\n" +
+                  emptied + "go UP:1\nenter 18.00\nexpect SU = 18.00\ngo UP:1\n" + emptied),
+      "");
+}
+
+// Oaks has 10 percent off, Baker none.
+TEST(till, leaves_what_was_paid_when_the_office_puts_the_customer_right) {
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter OAKS\ngo IN:1\nenter RAKE\npress F5 "
+                        "F10\nexpect NM empty\n"
+                        "press F9\nopen NV\ngo NV\nenter 1001\ngo NM\nenter BAKER\nexpect SU = 18.00\n"
+                        "go QO:1\nenter 2\nexpect SU = 36.00"),
             "");
 }
 
