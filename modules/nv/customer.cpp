@@ -92,6 +92,14 @@ void take_his_conditions(nv_block& m, const record_buffer* customer) {
   if (is_sold_at_till(m)) m.name_rate = 0;
 }
 
+}
+
+void take_discount_into_prices(nv_block& m) {
+  m.name_rate = number_in(customer_record(m.at.customer.link()).get(), ar::text::discount);
+}
+
+namespace {
+
 // `costs_the_same`: what was paid for it. True: the lines come to something else.
 bool fill_till_discount(nv_block& m, const record_buffer* customer, bool costs_the_same) {
   m.customers_discount = till_discount(m, customer);

@@ -109,6 +109,7 @@ void copied(document_block& b) {
     if (!has_memo_terms(m)) follow_with_cost(m, line);  // as if it were typed today
   }
   mark_all_agreed(m);
+  if (!m.at_till) take_discount_into_prices(m);
   constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
   const bool has_typed_rate = std::abs(m.tax_rate - m.places_rate) >= stored_to;
   if (has_typed_rate) mark_typed(m.at.tax_rate);

@@ -92,6 +92,7 @@ void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
 composite_account usual_receivable(const nv_block&);  // his order's or his, or else the last one typed
 mlDMA usual_salesman(const nv_block&, const record_buffer* customer);
+void take_discount_into_prices(nv_block&);  // the customer's: they are no longer those of a sale at the till
 void look_up_tax(nv_block&);        // rate and account of the place that the goods go to
 void tax_as_on_day(nv_block&);      // of the invoice
 void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays

@@ -75,10 +75,14 @@ struct discount {
   std::optional<amount> percent;  // none: it was told in money
 };
 
+amount amount_for(const nv_block& m, const told_cost& told, int line) {
+  return rounded_product(told.figure, quantity_sold(m, line), told.quantity);
+}
+
 discount discount_on(const nv_block& m, int line) {
   const field money = m.at.line_discount, percent = m.at.line_percent;
   const told_cost told = last_told_cost(line_figures_of(m), line, {percent, money, m.own.discount});
-  if (told.by == money) return {rounded_product(told.figure, quantity_sold(m, line), told.quantity), {}};
+  if (told.by == money) return {amount_for(m, told, line), {}};
   const amount off = told.by == percent ? told.figure : usual_percent(m, line);
   return {rounded_product(gross_amount(m, line), off, whole_percent), off};
 }
@@ -105,10 +109,6 @@ told_cost told_on_line(const nv_block& m, int line) {
   const sale_fields& at = m.at;
   return last_told_cost(line_figures_of(m), line,
                         {at.price, at.price_code, at.line_amount, at.line_percent, at.line_discount});
-}
-
-amount amount_for(const nv_block& m, const told_cost& told, int line) {
-  return rounded_product(told.figure, quantity_sold(m, line), told.quantity);
 }
 
 // Less than the line's worth is a discount; anything else makes another price, in whole cents. A gift

@@ -562,6 +562,15 @@ TEST(till, takes_its_discount_off_nothing_that_is_added_to_a_copy_in_the_office)
             "");
 }
 
+// Oaks has 10 percent off everything.
+TEST(till, takes_the_customers_discount_off_what_is_added_to_a_copy_in_the_office) {
+  EXPECT_EQ(
+      shop().play("pass Copy this | Y\nopen POS\ngo NM\nenter OAKS\ngo IN:1\nenter RAKE\npress F12 F10\n"
+                  "expect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\npress Alt+F10\n"
+                  "expect @ = Add:\ngo QO:2\nenter 1 | HOSE\nexpect SU = 54.00"),
+      "");
+}
+
 // Oaks has 10 percent off. One of two rakes was put right at the till.
 TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
   const std::string sale = "press F10\nexpect NM empty\ngo NV\nenter 1001\n";
