@@ -477,20 +477,21 @@ static void put_list(field f, const std::string& list) {
 }
 
 // Without braces around the name: like names that aren't in the list, the field shows the chosen one's code.
-void list_names(field f, const record_buffer* owner, int value, bool fill_only_one, int list_from) {
+void list_names(field f, const record_buffer* owner, int value, bool fill_only_one, const name_list& wanted) {
   constexpr std::size_t longest_list = 3999;
   if (!f) return;
-  std::string list;
+  std::string list = wanted.has_addresses ? ";" : "";
   int count = 0;
   while (const record_ptr r = get::read(T_NAME, occ_value(owner, value, count + 1))) {
     const std::string entry =
-        text_in(r.get(), name::text::code) + "; - " + text_in(r.get(), name::text::name);
+        text_in(r.get(), name::text::code) + "; - " +
+        (wanted.has_addresses ? address_line(r.get()) : text_in(r.get(), name::text::name));
     if (list.size() + entry.size() >= longest_list) break;
     list = joined(list, get::line_break, entry);
     ++count;
   }
-  if (count == 1 && list_from > 1 && fill_only_one && !f.link()) put_name(f, occ_value(owner, value, 1));
-  put_list(f, count >= list_from ? list : "");
+  if (count == 1 && wanted.from > 1 && fill_only_one && !f.link()) put_name(f, occ_value(owner, value, 1));
+  put_list(f, count >= wanted.from ? list : "");
 }
 
 void forget_names(field f) {

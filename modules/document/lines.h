@@ -126,7 +126,11 @@ bool takes_anothers(mlDMA owner, const char* what, const char* whom, const char*
 std::string address_line(const record_buffer* name);  // "GREEN ACRES, 12 Mill Lane, Dover DE 19901"
 // The names in a value of the customer or vendor become the list of a field, ship-tos for example. A single
 // one is no list: it goes into the field itself, when that is empty and `fill_only_one` is set.
-void list_names(field, const record_buffer* owner, int value, bool fill_only_one, int list_from = 2);
+struct name_list {
+  int from = 2;                // so many names
+  bool has_addresses = false;  // beside them, and an empty row for none of them
+};
+void list_names(field, const record_buffer* owner, int value, bool fill_only_one, const name_list& = {});
 void forget_names(field);  // the list
 
 mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, for new lines; 0: none

@@ -114,9 +114,9 @@ void take_conditions(seed_sale_block& m, const record_buffer* customer) {
 }
 
 void list_ship_tos(const seed_sale_block& m, const record_buffer* customer, bool is_another) {
-  const int list_from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2;
-  list_names(m.at.ship_to, customer, value::ship_to, is_another || !m.doc_address, list_from);
-  list_names(m.at.end_user, customer, value::ship_to, false, list_from);
+  const name_list places{.from = setting_is_on("FORCESHIPTODROPBOX") ? 1 : 2, .has_addresses = true};
+  list_names(m.at.ship_to, customer, value::ship_to, is_another || !m.doc_address, places);
+  list_names(m.at.end_user, customer, value::ship_to, false, places);
 }
 
 // That of the place, or of the invoice that is credited. Records have a decimal less.
