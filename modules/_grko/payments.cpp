@@ -350,13 +350,10 @@ void tell_other_payers(const order_block& m) {
   for (const mlDMA receipt : receipts_on_screen()) tell_other_payer(m, receipt);
 }
 
+// Also when the cursor comes to their page: one of them may have been voided since the order was shown.
 int FindCashReceipts() {
   const order_block& m = current_order();
-  if (!m.screen || !labelled("CCR")) return 0;
-  std::vector<mlDMA> listed;
-  for (int n = 1; n <= occ_count_values(m.working_record, seed_order::value::receipts); ++n)
-    listed.push_back(occ_value(m.working_record, seed_order::value::receipts, n));
-  put_receipts(m, listed);
+  if (m.screen && labelled("CCR")) put_receipts(m, receipts_on_screen());
   return 0;
 }
 
@@ -468,6 +465,5 @@ int MakeCashReceipt() {
   if (!paid.is_refused) std::ranges::fill(paid.parts, 0);
   show_document(m, order);
   paid.put_back();
-  FindCashReceipts();
   return 0;
 }

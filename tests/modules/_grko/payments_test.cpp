@@ -44,6 +44,15 @@ TEST_F(paid_orders, get_a_receipt_for_whatever_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(paid_orders, are_no_longer_paid_when_their_receipt_is_voided_beside_them) {
+  EXPECT_EQ(
+      company.play(std::string(order) +
+                   "go CC4\nenter 50.00\npress F7\nexpect CCT = 50.00\nopen CR\npress F2\n"
+                   "expect GT = 50.00\npress F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n"
+                   "click Order\nclick Payments\nexpect CCT empty\nexpect CCR:1 empty\n"),
+      "");
+}
+
 // F10 files the order without it, and would have dropped the money unseen.
 TEST_F(paid_orders, are_not_filed_without_a_receipt_unasked) {
   EXPECT_EQ(company.play(std::string(order) +
