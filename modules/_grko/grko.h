@@ -63,6 +63,7 @@ void show_customer(order_block&, const record_buffer* customers_name,
 void renew_tax(order_block&, bool was_exempt);  // of the place; the lines follow when somebody else is exempt
 void follow_names(const order_block&, const column& agreed_before);  // see agreements_by_names
 void take_account_above(order_block&, int line);  // what is typed on a line goes on below it
+void account_deleted(order_block&, int line);     // that line is about to go
 void follow_day(order_block&);                  // a new year may bring a new rate; one that was typed stays
 void show_kind(const order_block&);                                     // quotation, or order and contract
 

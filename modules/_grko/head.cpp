@@ -249,13 +249,19 @@ void take_account_above(order_block& m, int line) {
 // Lines below one whose account was typed have that, too. When it was wrong, they follow the right one.
 static std::vector<int> lines_that_followed(const order_block& m, int line) {
   std::vector<int> all;
-  if (!was_typed(m.at.account, line)) return all;
+  if (!was_typed(m.at.account, line) && !is_typed(m.at.account, line)) return all;
   const composite_account wrong = m.at.account.account(line);
   for (int n = last_line(m); n > line; --n)
     if (m.at.account.link(n) && !is_typed(m.at.account, n) && !m.at.source.link(n) && !is_discount(m, n) &&
         m.at.account.account(n) == usual_account(m, n, wrong))
       all.push_back(n);
   return all;
+}
+
+void account_deleted(order_block& m, int line) {
+  const std::vector<int> followed = lines_that_followed(m, line);
+  take_account_above(m, line);
+  for (const int n : followed) m.at.account.put_account(usual_account(m, n, m.customers_account), n);
 }
 
 int account_field() {

@@ -235,7 +235,8 @@ int quantity_field() {
   const PWS* task = current_pws();
   const int line = task->curline;
   if (m.screen && has_ended_with(m.scan_lead)) {
-    m.at.item.go(line);
+    const bool is_behind_item = !m.at.ordered.is_current() && !m.at.shipped.is_current();
+    m.at.item.go(is_behind_item && m.at.item.link(line) ? last_line(m) + 1 : line);  // the next lot's line
     return 0;
   }
   if (m.screen && has_ended_with(m.scan_end) && may_change(m)) {
@@ -247,6 +248,7 @@ int quantity_field() {
     if (!is_in_lines(m)) return receipt_deleted(line);
     drop_deposit(m, line);
     for (const int below : end_user_deleted(m, line)) put_fees(m, below);
+    account_deleted(m, line);
     line_deleted(m, line);
     document_deleted(m, line);
   } else {

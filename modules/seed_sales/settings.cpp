@@ -21,6 +21,9 @@ void start_seed_sale(seed_sale_block& m) {
   m.scan_end = *task_printer_block().pos.barcode_suffix;
   const field scanned[] = {m.at.ordered, m.at.shipped, m.at.item};
   for (const char sign : {m.scan_lead, m.scan_end}) listen_for(sign, scanned);
+  // Where Enter may have led the cursor by the next scan: its code is no price.
+  const field behind_item[] = {m.at.description, m.at.price, m.at.amount};
+  listen_for(m.scan_lead, behind_item);
   m.sales_account = company_account(m, defaults::accounts::sales);
   m.receivable_account = company_account(m, defaults::accounts::receivable);
   m.discount_account = company_account(m, defaults::accounts::discounts);
