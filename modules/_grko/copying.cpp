@@ -439,7 +439,8 @@ void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
     put_usual_account(m, line);
     take_agreement(m, line);
   }
-  take_agreed_price(m, r.get(), line);
+  const bool is_priced_since = wrong && is_typed(at.price, line);  // that is meant for the right one, too
+  if (!is_priced_since) take_agreed_price(m, r.get(), line);
   m.item_refused = {};
   m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);
   if (wrong)
@@ -683,7 +684,7 @@ int CustContract() {
     take_star_back(m);
     return 0;
   }
-  const mlDMA wrong = m.doc_address ? 0 : m.own.contract.link(line);
+  const mlDMA wrong = m.own.contract.link(line);
   leave_sales_contract(m, line);
   m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
   if (typed->empty()) {

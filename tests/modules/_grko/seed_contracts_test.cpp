@@ -301,6 +301,19 @@ TEST_F(seed_desk, takes_a_line_off_a_sales_contract_that_it_does_not_belong_to) 
       "");
 }
 
+// SC-102 was the wrong one for the same corn. What he pays was typed after that.
+TEST_F(seed_desk, keeps_the_price_that_was_typed_when_the_sales_contract_is_put_right) {
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass Calculate a discount | N\nopen SALES CONTRACT\nenter SC-102\n"
+          "go CUSTOMER\nenter RUSK\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\ngo PRICE\nenter 250.00\n"
+          "press F10\nexpect CODE empty\npress F9\nopen KO\nenter RUSK | | 10 | CRN4210\n"
+          "click Shipping\ngo CC:1\nenter SC-102\nclick Order\nexpect UP:1 = 250.0000\ngo UP:1\n"
+          "enter 245.00\nclick Shipping\ngo CC:1\npress End Shift+Home\nenter SC-101\n"
+          "click Order\nexpect UP:1 = 245.0000\n"),
+      "");
+}
+
 // Only what a wrong variety or customer has cost the line comes back with the right one.
 TEST_F(seed_desk, leaves_a_corrected_order_under_its_sales_contract_unless_that_was_taken_off) {
   EXPECT_EQ(

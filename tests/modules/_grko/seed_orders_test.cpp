@@ -673,7 +673,9 @@ TEST_F(seed_desk, puts_the_account_right_on_the_lines_that_have_followed_a_wrong
   EXPECT_EQ(company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
                          "enter 10 | CRN4210\ngo LG:1\nenter 4040\ngo OQ:2\nenter 10 | BRM40 | 10 | INOC4\n"
                          "expect LG:2 = 4040\n" +
-                         filed + "go ON\nenter 26001\n" + right + filed),
+                         filed + "go ON\nenter 26001\n" + right + filed +
+                         "go ON\nenter 26001\ngo LG:1\npress End Shift+Home\nenter 4040\nexpect LG:2 = 4040\n"
+                         "go OQ:1\npress Ctrl+Delete\nexpect LG:1 = 4020\n"),
             "");
 }
 
@@ -783,6 +785,13 @@ TEST_F(seed_desk, numbers_the_pallets_of_each_station_on) {
   ASSERT_EQ(company.play("station YARD\nopen KO\n" + order + order), "");
   EXPECT_EQ(stored("26001", seed_order::text::pallet_tags), std::vector<std::string>{"3610015,1,18"});
   EXPECT_EQ(stored("26002", seed_order::text::pallet_tags), std::vector<std::string>{"3610022,1,18"});
+}
+
+// The first row of their list is for none of them.
+TEST_F(seed_desk, offers_the_places_of_a_customer) {
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\nenter RUSK\ngo ST\npress Ctrl+Down Down Enter\n"
+                         "expect ST = RUSK-E\ngo ST\npress Ctrl+Down Up Enter\nexpect ST empty\n"),
+            "");
 }
 
 // Also of a line below the first.
