@@ -76,16 +76,18 @@ void take_agreement(const order_block&, int line);  // under which its trait is 
 // copying.cpp
 int contract();
 bool takes_orders_of_others(order_block&);  // asked when it is filed
-int CustContract();
 void document_deleted(order_block&, int line);  // the line that was from it is about to go
 // Another variety was typed over a line that is from a document. It costs what that says of this one.
 void follow_document(order_block&, int line);
+void follow_own_documents(order_block&);  // of the customer who was corrected: what their heads say
+
+// sales_contracts.cpp
+int CustContract();
+amount agreed_in_contract(const seed_sale_block&, int line);
 // The line or its customer is another one now. Until the order is filed, the line costs again what the list
 // says, where it had the contract's price.
 void leave_sales_contract(order_block&, int line);
-void follow_own_documents(order_block&);       // of the customer who was corrected: what their heads say
 void leave_contracts_of_others(order_block&);  // than the customer
-amount agreed_in_contract(const seed_sale_block&, int line);
 // What was left so on a stored order was right after all.
 void return_to_sales_contracts(const order_block&);
 void return_to_sales_contract(const order_block&, int line);  // and to its price
