@@ -135,7 +135,7 @@ double shown_price(const seed_goods& lot, const seed_unit& unit, const record_bu
     return calc_price_line(lot, {.unit = unit, .quantity = 1, .price_class = code, .sold_as = sold_as});
   };
   const double for_all = price_for("");
-  return for_all != 0 ? for_all : price_for(first_code);
+  return for_all != 0 || first_code.empty() ? for_all : price_for(first_code);
 }
 
 void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit,

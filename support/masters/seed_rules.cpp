@@ -223,13 +223,6 @@ static card_result refuse_unit_of_documents(int db, const record_buffer* stored)
              : card_result{};
 }
 
-static card_result keep_stock_unit(int db, const record_buffer* stored, const record_buffer* r,
-                                   bool has_stock) {
-  if (!stored || variety_unit(stored) == variety_unit(r)) return {};
-  return has_stock ? refusal("Its unit can't change while it has lots.", "UNIT")
-                   : refuse_unit_of_documents(db, stored);
-}
-
 card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using columns = variety::text;
   if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
@@ -243,12 +236,15 @@ card_result settle_variety(int db, const record_buffer* stored, record_buffer* r
     put_into_form(r, package, norm_package);
   put_into_form(r, columns::seed_count, seedcount_store);
   if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
-  const bool has_stock = fixed_int(r, variety::fixed::stock) || occ_value(r, variety::value::lots, 1);
-  if (const card_result unit = keep_stock_unit(db, stored, r, has_stock); !unit.why.empty()) return unit;
+  const bool has_other_unit = stored && variety_unit(stored) != variety_unit(r);  // its lots have their own
+  if (const card_result moved = has_other_unit ? refuse_unit_of_documents(db, stored) : card_result{};
+      !moved.why.empty())
+    return moved;
 
   const record_ptr master(rcred(db, occ_value(r, variety::value::master, 1)));
   if (!master) return {};
-  if (has_stock) return refusal("A substitute has no lots of its own.", "MASTER");
+  if (fixed_int(r, variety::fixed::stock) || occ_value(r, variety::value::lots, 1))
+    return refusal("A substitute has no lots of its own.", "MASTER");
   if (occ_value(r, variety::value::substitutes, 1)) return refusal("It has substitutes itself.", "MASTER");
   if (occ_value(master.get(), variety::value::master, 1) || head_of(master.get())->address == address_on_file(r))
     return refusal("This is a substitute itself.", "MASTER");
@@ -333,8 +329,8 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
   const mlDMA former = occ_value(stored, variety::value::master, 1),
               now = occ_value(r.get(), variety::value::master, 1);
   if (differs_in(stored, r.get(),
-                 {columns::package, columns::second_package, columns::seed_count, columns::seeding_rate,
-                  columns::bushel_weight}) &&
+                 {columns::unit, columns::package, columns::second_package, columns::seed_count,
+                  columns::seeding_rate, columns::bushel_weight}) &&
       !settle_lots(db, address, stored))
     return false;
   const mlDMA self = address ? address : head_of(stored)->address;

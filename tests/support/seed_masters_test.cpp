@@ -68,10 +68,12 @@ TEST_F(seed_masters, a_lot_with_stock_keeps_what_its_worth_hangs_on) {
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(seed_masters, a_varietys_stock_follows_its_package) {
+TEST_F(seed_masters, a_varietys_stock_follows_its_package_and_unit) {
   const amount before = std::stoll(of("INVENTORY", "CRN4210")["ONHAND"].at(0));
   EXPECT_EQ(change("INVENTORY", "CRN4210", {{"PACKAGE", {"40M BAG"}}}), "");
   EXPECT_EQ(of("INVENTORY", "CRN4210")["ONHAND"], card_lines{std::to_string(2 * before)});
+  EXPECT_EQ(change("INVENTORY", "CRN4210", {{"UNIT", {"M"}}}), "");
+  EXPECT_EQ(of("INVENTORY", "CRN4210")["ONHAND"], card_lines{std::to_string(80 * before)});
   EXPECT_EQ(company.check(), "");
 }
 
