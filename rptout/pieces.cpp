@@ -248,7 +248,7 @@ std::vector<placed_text> place_pieces(std::vector<text_piece> pieces, const char
     const int position = grid.column_at(piece.at);
     if (!as_it_stands) column = start_of(piece, position, column, &piece != &pieces.back());
     if (piece.line >= 0) line = piece.line * grid.lines / (grid.per_down * 100);
-    placed.push_back({std::move(piece.text), column, line, piece.how});
+    placed.push_back({std::move(piece.text), column, line, piece.how, piece.bold});
     column += static_cast<int>(placed.back().text.size());
   }
   return placed;

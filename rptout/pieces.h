@@ -43,6 +43,7 @@ struct placed_text {
   std::string text;
   int column, line;
   placing how;
+  bool bold = false;
 };
 std::vector<placed_text> place_pieces(std::vector<text_piece>, const character_grid&, int column, int line);
 

@@ -90,6 +90,7 @@ struct cell {
   std::string text;
   column_span span;
   placing how;
+  bool bold = false;
   std::size_t column = 0;
 };
 
@@ -102,7 +103,7 @@ std::vector<cell> cells_of(std::string_view line, const page_look& look, bool cu
     const std::string_view text = without_outer_blanks(piece.text);
     if (text.empty()) continue;
     const int from = piece.column + static_cast<int>(text.data() - piece.text.data());
-    cells.push_back({std::string(text), {from, from + static_cast<int>(text.size())}, piece.how});
+    cells.push_back({std::string(text), {from, from + static_cast<int>(text.size())}, piece.how, piece.bold});
   }
   const auto anchor = [](const cell& c) { return c.how == placing::ends ? c.span.to : c.span.from; };
   std::ranges::stable_sort(cells, {}, anchor);
@@ -199,11 +200,11 @@ std::string quoted_cell(const std::string& text) {
   return quoted + '"';
 }
 
-std::string escaped(const std::string& text) {
+std::string marked_up(const cell& c) {
   std::string out;
-  for (const char c : text)
-    out += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
-  return out;
+  for (const char letter : c.text)
+    out += letter == '<' ? "&lt;" : letter == '>' ? "&gt;" : letter == '&' ? "&amp;" : std::string(1, letter);
+  return c.bold ? "<b>" + out + "</b>" : out;
 }
 
 // A text runs on over the empty columns that it reaches into, as it does on paper. A title stands in the
@@ -211,7 +212,7 @@ std::string escaped(const std::string& text) {
 std::string web_row(const std::vector<cell>& cells, const std::vector<column_span>& columns) {
   if (cells.size() == 1 && cells[0].how == placing::centred)
     return "<tr><td align=\"center\" colspan=\"" + std::to_string(columns.size()) + "\">" +
-           escaped(cells[0].text) + "</td></tr>\n";
+           marked_up(cells[0]) + "</td></tr>\n";
   std::string row = "<tr>";
   std::size_t next = 0;
   for (const cell& c : cells) {
@@ -223,7 +224,7 @@ std::string web_row(const std::vector<cell>& cells, const std::vector<column_spa
     for (; next < first; ++next) row += "<td></td>";
     row += right ? "<td align=\"right\"" : c.how == placing::centred ? "<td align=\"center\"" : "<td";
     if (end - first > 1) row += " colspan=\"" + std::to_string(end - first) + '"';
-    row += '>' + escaped(c.text) + "</td>";
+    row += '>' + marked_up(c) + "</td>";
     next = end;
   }
   return row + (cells.empty() ? "<td>&nbsp;</td></tr>\n" : "</tr>\n");

@@ -301,21 +301,24 @@ TEST_F(reports, an_office_program_reads_workbook_csv_and_document) {
   EXPECT_NE(contents(folder.file("b.csv")).find("\"007\",\"\",\"7\"\r\n"), std::string::npos);
 }
 
-TEST_F(reports, sums_in_bold_are_so_in_a_spreadsheet) {
-  run([&](report_area& area) {
-    begin(area, "X;" + folder.file("a.xlsx"));
-    print("Rose{{r30}}1.25");
-    print("{{a0}}All{{a=}}{{r30}}{{a0}}1.25{{a=}}{{x40}}paid");
-  });
+TEST_F(reports, sums_in_bold_are_so_in_spreadsheets_and_documents) {
+  for (const char* file : {"X;a.xlsx", "W;b.html"})
+    run([&](report_area& area) {
+      begin(area, std::string(file, 2) + folder.file(file + 2));
+      print("Rose{{r30}}1.25{{x40}}open");
+      print("{{a0}}All{{a=}}{{r30}}{{a0}}1.25{{a=}}{{x40}}paid");
+    });
   ASSERT_EQ(std::system(("cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                          folder.file("office") + " --headless --convert-to html a.xlsx >/dev/null 2>&1")
                             .c_str()),
             0);
-  std::string cells;
-  const std::string page = contents(folder.file("a.html"));
-  for (std::size_t at = page.find("<td"); at != page.npos; at = page.find("<td", at + 1))
-    cells += (page.substr(at, page.find("</td>", at) - at).find("<b>") != page.npos) ? 'b' : '-';
-  EXPECT_EQ(cells, "---bb-") << page;
+  for (const char* file : {"a.html", "b.html"}) {
+    const std::string page = contents(folder.file(file));
+    std::string cells;
+    for (std::size_t at = page.find("<td"); at != page.npos; at = page.find("<td", at + 1))
+      cells += page.substr(at, page.find("</td>", at) - at).find("<b>") == page.npos ? '-' : 'b';
+    EXPECT_EQ(cells, "---bb-") << page;
+  }
 }
 
 TEST_F(reports, headings_make_no_columns_of_a_spreadsheet) {
