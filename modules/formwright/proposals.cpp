@@ -111,8 +111,9 @@ static std::string side_of_item(const report_definition& d, const subtotal_page&
 }
 
 // Beside the item above it, but for rules: these have a row of their own.
-static std::string row_of_subtotal_item(const subtotal_page& page, int n) {
+static std::string row_of_item(const report_definition&, const subtotal_page& page, int n) {
   const auto is_rule = [&](int item) { return rule_in(page.text(item_data, item)).length > 0; };
+  if (page.text(item_data, n).empty() && page.text(item_mask, n).empty()) return "";
   const int above = page.number(item_row, n - 1);
   return std::to_string(above ? above + (is_rule(n) || is_rule(n - 1)) : 1);
 }
@@ -134,7 +135,8 @@ static std::string column_of_subtotal_item(const report_definition& d, const sub
     const int at = page.number(item_column, above);
     if (at <= 0 || page.text(item_row, above) != page.text(item_row, n)) continue;
     const std::string shape = without_style(page.text(item_mask, above)),
-                      in_column = shape == any_text ? usual_mask(d, page.text(item_data, above)) : "";
+                      in_column =
+                          shape == any_text ? usual_mask(d, without_old(page.text(item_data, above))) : "";
     behind_others =
         std::max(behind_others, end_of_item(at, is_text_of_column(in_column) ? in_column : shape));
   }
@@ -173,12 +175,13 @@ static const proposed_list columns{.first = column,
                                                  {heading, usual_title},
                                                  {justify, side_of_column},
                                                  {heading_justify, side_of_column}}};
-static const proposed_list subtotal_items{
-    .first = item_row,
-    .last = item_justify,
-    .data = item_data,
-    .proposals = {
-        {item_mask, mask_of_item}, {item_justify, side_of_item}, {item_column, column_of_subtotal_item}}};
+static const proposed_list subtotal_items{.first = item_row,
+                                          .last = item_justify,
+                                          .data = item_data,
+                                          .proposals = {{item_row, row_of_item},
+                                                        {item_mask, mask_of_item},
+                                                        {item_justify, side_of_item},
+                                                        {item_column, column_of_subtotal_item}}};
 
 // Where the lines of a list stood before some came or went: 0 for a new one. The others are as they were
 // above it, or below.
@@ -299,8 +302,6 @@ static void follow_subtotals(const change& c) {
           mask_as_typed(c.now, page.text(item_mask, line), fields_in(c.before, n).text(item_mask, line)));
     std::vector<int> renamed;
     if (c.at.prompt == break_data && n == shown) renamed = name_right_group(page, fields_in(c.before, n));
-    if (is_here && prints && page.text(item_row, line).empty())
-      page.put(item_row, line, row_of_subtotal_item(page, line));
     follow(subtotal_items, {c.before, c.filled, c.now, is_here ? c.at : changed_place()}, n);
     for (const int item : renamed)  // those without a column of their own stay where the former name stood
       if (!model_of_item(c.now, page.text(item_data, item)).column)

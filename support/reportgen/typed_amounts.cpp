@@ -65,8 +65,11 @@ std::string default_for_prompt(const std::string& text, const std::string& mask)
   char date[20];
   if (const int day = is_day ? date_keyword_to_day(text.substr(1, text.size() - 2).c_str()) : 0)
     return quoted(date_day_to_mmddyyyy(day, date));
-  const bool is_number = !text.empty() && text_is_number(text.c_str());
-  return is_number ? quoted(amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'))) : text;
+  char number[40];
+  if (text.empty() || text.size() >= sizeof number / 2 || !text_is_number(text.c_str())) return text;
+  text_copy_max(number, text.c_str(), sizeof number - 1);
+  const bool is_figure = mask.find('#') != mask.npos;
+  return quoted(is_figure ? num_text_scale_up(number, decimals_typed(mask), sizeof number - 1) : number);
 }
 
 int asked_prompt(const std::string& text) {
@@ -209,10 +212,19 @@ static void drop_scales(const data_words& words, report_definition& d) {
   for (subtotal_page& page : d.pages) drop(page, item_data, item_mask);
 }
 
+// Up to version 60, 500 was how a prompt for amounts was told to begin with 5.00.
+static void show_points_of_defaults(report_definition& d) {
+  for (int n = 1; n <= d.lines(default_data); ++n)
+    if (const std::string& told = d.text(default_data, n); !told.empty())
+      d.put(default_data, n, amount_with_point(told, shape_of_asked(d.text(field_mask, n))));
+}
+
 void show_amounts_with_point(report_definition& d, const data_lookup& lookup, int database) {
   const std::string file = data_lookup::plain(d.text(auto_select));
+  const int version = program_version(joined(d.items[listing], '\n'));
   data_words words{lookup, database, file};
-  if (program_version(joined(d.items[listing], '\n')) < 31) drop_scales(words, d);
+  if (version < 31) drop_scales(words, d);
+  if (version < 61) show_points_of_defaults(d);
   know_totals(words, d);
   show_point(words, d, d, filter_data, filter_target);
   show_points_within(words, d);

@@ -158,6 +158,9 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   EXPECT_NE(printed(typed).find("120050"), std::string::npos) << printed(typed);
   EXPECT_EQ(default_for_prompt("100.00", ">###,###.##"), "\"10000\"");
   EXPECT_EQ(default_for_prompt("\"1500\"", ">###.##"), "\"1500\"");
+  EXPECT_EQ(default_for_prompt("50", ">###.##"), "\"5000\"");
+  EXPECT_EQ(default_for_prompt("50.00", ">###"), "\"50\"");
+  EXPECT_EQ(default_for_prompt("0017", "~"), "\"0017\"");
   // Stock and its cost have four decimals each, totals two.
   const std::pair<const char*, const char*> reckoned[] = {
       {"STOCK OF INVENTORY * STOCK COST OF INVENTORY", "#,###,###^########"},
