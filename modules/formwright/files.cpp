@@ -369,6 +369,7 @@ static void leave_unfiled(designer_state& s) {
 // Gives what keeps the report from running.
 static std::vector<std::string> complete_definition(const designer_state& s, report_definition& d) {
   show_revised(d);
+  complete_typed_amounts(d, s.lookup, s.database);
   settle_subtotals(d, s.lookup);
   print_asked_as_typed(d);
   std::vector<std::string> faults = resolve_definition(d, s.lookup, s.database);

@@ -278,7 +278,8 @@ static std::vector<int> name_right_group(subtotal_page& page, const report_field
   };
   for (int line = 1; line <= page.lines(break_data); ++line) {
     const std::string former = name_of_group(before, line), group = name_of_group(page, line);
-    if (former.empty() || group.empty() || group == former) continue;
+    const bool named_group = !former.empty() && !is_program_name(former);  // and no total
+    if (!named_group || group.empty() || group == former) continue;
     for (int n = 1; n <= page.lines(item_data); ++n) {
       const std::string item = page.text(item_data, n);
       if (without_function(item, "OLD") != former) continue;

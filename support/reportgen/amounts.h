@@ -55,6 +55,8 @@ std::string fault_of_compared_days(const data_words&, const std::string& text); 
 
 std::string amount_as_typed(const std::string& text, const std::string& shape);  // "1,000" becomes "1000.00"
 std::string amount_for_program(const std::string& text, const std::string& shape);  // and that 100000
+// "SALES > 300" asks for 300.00, also where the total got its name after that was typed.
+void complete_typed_amounts(report_definition&, const data_lookup&, int database);
 // What a date is compared with must be one: else it's before all days, and the report shows everything. And
 // an amount of 500,50 isn't 50050.
 std::string value_fault(const std::string& text, const std::string& shape);  // empty: it is sound

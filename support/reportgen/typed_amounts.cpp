@@ -141,6 +141,18 @@ std::string amount_as_typed(const std::string& text, const std::string& shape) {
   return amount + "." + std::string(decimals_of(shape), '0');
 }
 
+void complete_typed_amounts(report_definition& d, const data_lookup& lookup, int database) {
+  data_words words{lookup, database, data_lookup::plain(d.text(auto_select))};
+  know_totals(words, d);
+  const auto complete = [&](report_fields& in, int data_field, int target_field) {
+    for (int n = 1; n <= in.lines(target_field); ++n)
+      if (const std::string told = in.text(target_field, n); !told.empty())
+        in.put(target_field, n, amount_as_typed(told, shape_of_typed(words, d, in.text(data_field, n))));
+  };
+  complete(d, filter_data, filter_target);
+  for (subtotal_page& page : d.pages) complete(page, break_data, target_data);
+}
+
 // Reports of older versions --------------------------------------------------------------------------------
 
 static std::string amount_with_point(const std::string& told, const std::string& shape) {

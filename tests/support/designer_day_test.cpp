@@ -746,6 +746,38 @@ expect SORT:1 = NAME OF NAME
 expect SORT:2 = CITY OF NAME)"),
             "")
       << "a group stays within the one whose data was put right";
+  EXPECT_EQ(company.play(new_report("Large | large") + R"(
+enter TOTAL OF NV | SUN
+click Subtotals
+go SBREAK:1
+enter SUM
+message SUM
+answer
+go SDATA:1
+enter SUM
+message SUM
+answer
+go SBREAK:1
+press End Shift+Home
+enter NAME OF NAME
+expect SDATA:1 = SUM
+go SBREAK:2
+enter SUM
+message SUM
+answer
+go SOPER:2
+enter >
+go STARGET:2
+enter 300
+click Body
+go BTOTAL:1
+press End Shift+Home
+enter SUM
+press F10
+message Saved
+click Subtotals
+expect STARGET:2 = 300.00)"),
+            "");
 }
 
 TEST(designer_day, totals_stay_below_their_columns_when_others_come_and_go) {
