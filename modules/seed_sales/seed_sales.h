@@ -198,7 +198,7 @@ inline field wrong_date(const seed_sale_block& m) {
   return {};
 }
 
-// The variety and lot (items.cpp) ---------------------------------------------------------------------------
+// The variety and lot (items.cpp, typed_over.cpp) -----------------------------------------------------------
 
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
