@@ -75,9 +75,10 @@ void sell_share(nv_block& m, mlDMA address, amount quantity, std::optional<amoun
   calculate_line(m, line);
 }
 
-// Who grows, ships and carries what was ordered does so for each of the goods, at the same price level.
+// Who grows, ships and carries what was ordered does so for each of the goods, at the same price level and
+// for the same line of the order.
 void name_same_firms(const nv_block& m, int from, int line) {
-  for (const field f : {m.at.columns[0], m.own.sf, m.own.s2, m.own.xd, m.at.price_code})
+  for (const field f : {m.at.columns[0], m.own.sf, m.own.s2, m.own.xd, m.at.price_code, m.at.order_line})
     if (f && !f.empty(from)) f.put_linked(f.text(from), f.link(from), line);
 }
 

@@ -3,7 +3,6 @@
 // Labels for boxes number them: box 1 to n of an order or invoice. The bar code on each says which it is, and
 // the handheld terminals of the packing area read it.
 #include <map>
-#include <numeric>
 
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
@@ -12,6 +11,7 @@
 #include "keyin/barcodes.h"
 #include "labels.h"
 #include "modules/document/fields.h"
+#include "modules/document/lines.h"
 #include "modules/document/records.h"
 #include "partners.h"
 #include "platform/braces.h"
@@ -120,42 +120,32 @@ bool is_packed_here(const record_buffer* r, const labelled_document& d, int line
   return grower.empty() || own == marketer || grower == own;
 }
 
-std::vector<packed_goods> goods_of(const record_buffer* r, const labelled_document& d) {
-  std::vector<packed_goods> goods;
-  for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line)
-    if (const mlDMA item = occ_value(r, d.items, line); item && is_packed_here(r, d, line))
-      goods.push_back({item, quantity_of(occ_text(r, d.quantities, line))});
-  return goods;
-}
-
-// What an invoice has brought of each line of its order.
-std::vector<packed_goods> goods_as_ordered(const record_buffer* invoice) {
-  std::vector<packed_goods> goods;
-  const record_ptr order = get::read(T_ORDER, occ_value(invoice, nv::value::order, 1));
-  if (!order) return goods;
-  const column ids(order.get(), ko::text::line_id), served(invoice, nv::text::order_line),
-      quantities(invoice, nv::text::order_quantity);
-  for (int n = 1; n <= served.lines(); ++n) {
-    const auto id = std::ranges::find(ids.texts, served[n]);
-    const int line = id == ids.texts.end() ? 0 : static_cast<int>(id - ids.texts.begin()) + 1;
-    if (const mlDMA item =
-            line && is_grown_here(order.get(), line) ? occ_value(order.get(), ko::value::item, line) : 0)
-      goods.push_back({item, quantities.quantity(n)});
-  }
-  return goods;
-}
-
-amount quantity_of_all(const std::vector<packed_goods>& goods) {
-  return std::accumulate(goods.begin(), goods.end(), amount{0},
-                         [](amount sum, const packed_goods& g) { return sum + g.quantity; });
-}
-
 // Assorted flowers are packed as they were ordered. The invoice lists what they have become.
 std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled_document& d) {
-  std::vector<packed_goods> listed = goods_of(r, d);
-  if (d.is_order) return listed;
-  std::vector<packed_goods> ordered = goods_as_ordered(r);
-  return quantity_of_all(ordered) == quantity_of_all(listed) ? ordered : listed;
+  const record_ptr order = d.is_order ? nullptr : get::read(T_ORDER, occ_value(r, nv::value::order, 1));
+  const column numbers(order.get(), ko::text::line_id), named(order ? r : nullptr, nv::text::order_line);
+  std::map<std::string, std::size_t> assorted;  // their places among the goods, by line of the order
+  std::vector<packed_goods> goods;
+  for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line) {
+    mlDMA item = occ_value(r, d.items, line);
+    if (!item || !is_packed_here(r, d, line)) continue;
+    const amount quantity = quantity_of(occ_text(r, d.quantities, line));
+    const auto own = std::ranges::find(numbers.texts, named[line]);
+    const mlDMA ordered =
+        own == numbers.texts.end()
+            ? 0
+            : occ_value(order.get(), ko::value::item, static_cast<int>(own - numbers.texts.begin()) + 1);
+    if (stands_for_category(get::read(T_ITEM, ordered).get())) {
+      const auto [place, is_first] = assorted.emplace(named[line], goods.size());
+      if (!is_first) {
+        goods[place->second].quantity += quantity;
+        continue;
+      }
+      item = ordered;
+    }
+    goods.push_back({item, quantity});
+  }
+  return goods;
 }
 
 // The item of each box: every case is one. Flowers that an invoice lists by the box lie in those, and without

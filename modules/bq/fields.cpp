@@ -5,6 +5,10 @@
 
 namespace {
 
+shown_order shown_order_of(const bq_block& m) {
+  return {purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open};
+}
+
 amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line, quantity_one); }
 
 void charge_as_told(const bq_block& m, int line) {
@@ -19,7 +23,7 @@ void ordered_typed(const bq_block& m, int line) {
   const bool buys = m.at.item.link(line) || m.at.price.number(line);
   if (buys && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
-  follow_ordered(m.at.ordered, m.own.still_open, before, line);
+  follow_ordered(shown_order_of(m), before, line);
   extend_line(m, line, total_again(m, line, ordered(m, line)));
   charge_as_told(m, line);
 }
@@ -64,7 +68,7 @@ int quantity_field() {
   else if (typed == m.at.description)
     description_typed(m, line);
   else if (typed == m.own.still_open)
-    tidy_open(purchase_orders, m.working_record, m.at.item, m.at.ordered, typed, line);
+    tidy_open(shown_order_of(m), line);
   add_up(m);
   return 0;
 }
@@ -80,8 +84,7 @@ int item_field() {
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
   const bool is_another = m.at.item.link(line) != former;
-  if (is_another)
-    follow_item(purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open, line);
+  if (is_another) follow_item(shown_order_of(m), line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.still_open, line);
   // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one, or for

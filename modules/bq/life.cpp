@@ -143,10 +143,6 @@ constexpr document purchase_order{
         [](const document_block& b) {
           return listing_jobs(order_of(b), b.working_record, bq::value::line_job);
         },
-    .prepare =
-        [](document_block& b, deed d) {
-          return d != deed::file || may_deliver_to_new_lines(purchase_orders, b, receipts_of);
-        },
     .f10_leads_on = true,
     .unpost = unpost_order,
     .store = store_order,

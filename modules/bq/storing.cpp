@@ -56,12 +56,11 @@ bool check_order(document_block& b) {
 bool store_order(filing& f) {
   record_buffer* order = f.record.get();
   if (text_in(order, bq::text::receipts_left).empty()) occ_put_text(order, bq::text::receipts_left, 0, "-1");
-  cap_open_quantities(purchase_orders, order, f.old_record.get());
+  settle_open(purchase_orders, order, f.old_record.get());
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
   put_account_in(f.record.get(), bq::value::account,
                  order_of(f.notes).at.header_account.in(f.screen.get()).account());
   store_amounts(f);
-  deliver_to_new_lines(purchase_orders, order, f.old_record.get(), receipts_of);
   store_flags(f, flags_of(f));
   if (!(fixed_int(order, bq::fixed::flags) & flags::closed)) list_as_open(purchase_orders, order, true);
   list_on_jobs(f, order, bq::value::line_job, job::value::purchase_orders, true);

@@ -9,22 +9,18 @@ static amount too_many(const open_lines& lines) {
   return sum;
 }
 
-// Of the lines that the invoice has served, in its order. "": the line is gone.
-static std::vector<std::string> rests_of(const order_kind& kind, const record_buffer* order,
-                                         const record_buffer* invoice) {
+// Of the lines that the invoice has served, in its order.
+static column rests_of(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
   const open_lines lines(kind, order);
-  std::vector<std::string> rests;
-  for (const std::string& id : column(invoice, kind.served_line).texts) {
-    const int line = line_numbered(kind, order, id);
-    rests.push_back(line ? quantity_text(lines.rest(line)) : "");
-  }
+  const column served(invoice, kind.served_line);
+  column rests;
+  for (int n = 1; n <= served.lines(); ++n)
+    rests.put(n, quantity_text(lines.rest(lines.line_numbered(served.number(n)))));
   return rests;
 }
 
 void note_rest(const order_kind& kind, const record_buffer* order, record_buffer* invoice) {
-  column rests;
-  rests.texts = rests_of(kind, order, invoice);
-  rests.put_into(invoice, kind.rest_when_voided);
+  rests_of(kind, order, invoice).put_into(invoice, kind.rest_when_voided);
 }
 
 static bool waits_for_all_of(const order_kind& kind, const record_buffer* order,
@@ -33,15 +29,11 @@ static bool waits_for_all_of(const order_kind& kind, const record_buffer* order,
   if (has_had_its_last(kind, order)) return false;
   if (!is_tracked(kind, order)) return true;
   const column noted(invoice, kind.rest_when_voided);
-  if (noted.lines() && noted.texts == rests_of(kind, order, invoice)) return true;  // nothing has come since
+  if (noted.lines() && noted.texts == rests_of(kind, order, invoice).texts)
+    return true;  // nothing has come since
   open_lines lines(kind, order);
   const amount before = too_many(lines);
-  const std::vector<amount> brought = served_by(kind, invoice, column(order, kind.line_id));
-  for (int line = 1; line < std::ssize(brought); ++line) {  // what came too many came so the first time, too
-    const amount ordered = lines.ordered.quantity(line);
-    lines.take(line, std::clamp(brought[line], std::min<amount>(ordered, 0), std::max<amount>(ordered, 0)));
-  }
-  share_excess(lines, goods_on_lines(order, kind.order, lines.lines()));
+  lines.add(goods_sent(kind, lines, invoice));
   return too_many(lines) <= before;
 }
 

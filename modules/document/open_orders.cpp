@@ -1,20 +1,17 @@
 // What an invoice does to its order when it is stored, and when that is undone.
 #include "open_orders.h"
 
-#include <set>
-
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "order_lines.h"
 #include "tables/inventory.h"
 
 bool has_another_order(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
-  const column served(invoice, kind.served_line), ids(order, kind.line_id);
-  if (const amount first = number_in(order, kind.last_line_id, 2))
-    return served.number(1) && served.number(1) < first;
-  return served.number(1) && std::ranges::none_of(served.texts, [&](const std::string& id) {
-           return std::ranges::find(ids.texts, id) != ids.texts.end();
-         });
+  const amount first = number_in(order, kind.last_line_id, 2);
+  const column served(invoice, kind.served_line);
+  for (int line = 1; line <= served.lines(); ++line)
+    if (const amount number = served.number(line); number > 0 && number < first) return true;
+  return false;
 }
 
 bool is_tracked(const order_kind& kind, const record_buffer* order) {
@@ -50,251 +47,96 @@ bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
 
 namespace {
 
-// The lines of both -----------------------------------------------------------------------------------------
+// What an invoice brings ------------------------------------------------------------------------------------
 
-// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are. What was
-// delivered so stays delivered when the item that stood for the category has got another number since.
-bool stands_for(int db, mlDMA ordered, mlDMA sent, bool stood_for_it) {
+// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are.
+bool stands_for(int db, mlDMA ordered, mlDMA sent) {
   if (!floral_mode() || !ordered || !sent) return false;
-  const record_ptr item(rcred(db, ordered));
   const std::string category = text_in(record_ptr(rcred(db, sent)).get(), inventory::text::category);
-  return !category.empty() && (category == text_in(item.get(), inventory::text::number) ||
-                               (stood_for_it && category == text_in(item.get(), inventory::text::category)));
+  return !category.empty() &&
+         category == text_in(record_ptr(rcred(db, ordered)).get(), inventory::text::number);
 }
 
-// The lines of an invoice beside those of its order, both from 1.
-struct delivery {
-  delivery(const order_kind& kind, const record_buffer* invoice, const record_buffer* order)
-      : db(order->database),
-        ordered(invoice, kind.invoice.ordered),
+// For goods that the clerk has typed himself: the first line of the order that names them, at the same price
+// if possible. 0: none.
+int line_for(int db, const open_lines& order, const line_goods& sent) {
+  int best = 0, line = 0;
+  for (int n = order.lines(); n > 0; --n) {
+    const line_goods& wanted = order.goods[n];
+    const int fits = are_the_same(wanted, sent)
+                         ? 2 + (wanted.price == sent.price)
+                         : wanted.kit == sent.kit && stands_for(db, wanted.item, sent.item);
+    if (!fits || fits < best) continue;
+    best = fits;
+    line = n;
+  }
+  return line;
+}
+
+// The lines of an invoice, from 1.
+struct invoice_lines {
+  invoice_lines(const order_kind& kind, const record_buffer* invoice)
+      : ordered(invoice, kind.invoice.ordered),
         delivered(invoice, kind.invoice.delivered),
-        order(kind, order),
-        last(std::max(delivered.lines(), occ_count_values(invoice, kind.invoice.goods[0]))),
-        sent(goods_on_lines(invoice, kind.invoice, last)),
-        wanted(goods_on_lines(order, kind.order, this->order.lines())) {}
+        served(invoice, kind.served_line),
+        last(std::max({delivered.lines(), column(invoice, kind.invoice.description).lines(),
+                       occ_count_values(invoice, kind.invoice.goods[0])})),
+        goods(goods_on_lines(invoice, kind.invoice, std::max(last, served.lines()))) {}
 
   // An item without any quantity is one piece, as it is for the stock.
   amount quantity(int line) const {
-    if (sent[line].is_summary) return 0;
-    return delivered.quantity(line, sent[line].item && ordered[line].empty() ? quantity_one : 0);
+    if (goods[line].is_summary) return 0;
+    return delivered.quantity(line, goods[line].item && ordered[line].empty() ? quantity_one : 0);
   }
 
-  static bool names(const line_goods& g, const line_goods& w) {
-    return g.item ? g.description.starts_with(w.description) : g.description == w.description;
-  }
-
-  bool sends_piece(const line_goods& w) const {
-    return std::any_of(sent.begin() + 1, sent.end(),
-                       [&](const line_goods& s) { return s.item == w.item && s.marks[0] == w.marks[0]; });
-  }
-
-  // Goods in a kit are for that kit. A line that has none of its own on the invoice also gets what no other
-  // line is for, and what was in its kit before the clerk dissolved that.
-  bool is_for(const line_goods& g, const line_goods& w) const {
-    const auto has = [](const std::vector<line_goods>& lines, mlDMA item, mlDMA kit) {
-      return std::any_of(lines.begin() + 1, lines.end(), [&](const line_goods& l) {
-        return l.item == item && l.kit == kit && !l.is_summary;
-      });
-    };
-    if (g.kit == w.kit) return true;
-    const bool is_dissolved = w.kit && !g.kit && has(sent, w.kit, 0);
-    return !has(sent, w.item, w.kit) && (is_dissolved || !has(wanted, g.item, g.kit));
-  }
-
-  // The descriptions tell the lines for one item apart, and those without an item. One that the clerk has
-  // changed on the invoice belongs to a line that no other names; without an item, to one of the same price.
-  // A piece with another serial number than was ordered comes in place of one that doesn't.
-  std::vector<int> order_lines_for(int line) const {
-    const line_goods& g = sent[line];
-    std::vector<int> named, others, taken, for_other_pieces;
-    for (int n = 1; n <= order.lines(); ++n) {
-      const line_goods& w = wanted[n];
-      const bool fits = g.item ? w.item == g.item : names(g, w) || (!w.item && g.price && w.price == g.price);
-      if (!fits || w.is_summary || !is_for(g, w)) continue;
-      if (g.item && w.marks[0] && w.marks[0] != g.marks[0]) {
-        if (!sends_piece(w)) for_other_pieces.push_back(n);
-        continue;
-      }
-      const bool has_own = std::any_of(sent.begin() + 1, sent.end(), [&](const line_goods& s) {
-        return s.item == g.item && s.kit == g.kit && names(s, w);
-      });
-      (names(g, w) ? named : has_own ? taken : others).push_back(n);
-    }
-    if (!named.empty()) return named;
-    if (g.item) std::ranges::copy(taken, std::back_inserter(others));
-    return others.empty() ? for_other_pieces : others;
-  }
-
-  // They get what the lines for just that item don't wait for.
-  std::vector<int> category_lines_for(int line) const {
-    const mlDMA item = sent[line].item;
-    std::vector<int> lines;
-    for (int n = 1; n <= order.lines(); ++n)
-      if (wanted[n].item != item && stands_for(db, wanted[n].item, item, has_got_others.contains(n)))
-        lines.push_back(n);
-    return lines;
-  }
-
-  int db;
   column ordered, delivered;
-  open_lines order;
-  int last;  // line of the invoice
-  std::vector<line_goods> sent, wanted;
-  std::set<int> has_got_others;  // lines of the order that the invoice had served without their own item
+  column served;  // the numbers of the order's lines
+  int last;
+  std::vector<line_goods> goods;
 };
 
-// What an invoice brings is shared out among the lines of its order.
-//
-// The rule: an invoice that comes again gives to the lines that it had served, and each of its own lines
-// first to the one that it is for, so that none takes the share of another. What nobody waits for is the
-// excess of that one.
-class sharing {
- public:
-  sharing(delivery& both, std::vector<amount> served_before)
-      : got(both.order.lines() + 1), d(both), before(std::move(served_before)) {
-    std::vector<std::vector<int>> possible(1);
-    for (int line = 1; line <= d.last; ++line) {
-      possible.push_back(d.order_lines_for(line));
-      std::ranges::copy(d.category_lines_for(line), std::back_inserter(possible.back()));
-    }
-    const std::vector<int> own = own_lines(possible);
-    for (int line = 1; line <= d.last; ++line) {
-      std::vector<int>& lines = possible[line];
-      if (const auto first = std::ranges::find(lines, own[line]); first != lines.end())
-        std::rotate(lines.begin(), first, first + 1);
-      sent.push_back({d.quantity(line), std::move(lines)});
-    }
-    share_out();
+// The invoice keeps with each of its lines for which one of the order that is, and how much it brings. One
+// that the order has brought is for the same line, also when its item is put right: the order's may be wrong,
+// too.
+void note_served_lines(const order_kind& kind, const open_lines& order, record_buffer* invoice) {
+  const invoice_lines sent(kind, invoice);
+  column served, quantities;
+  for (int line = 1; line <= sent.last; ++line) {
+    const int brought_by = order.line_numbered(sent.served.number(line)),
+              own = brought_by ? brought_by : line_for(invoice->database, order, sent.goods[line]);
+    served.put_number(line, order.numbers[own]);
+    quantities.put(line, quantity_text(sent.quantity(line)));
   }
-
-  // The invoice has brought less of a line than it names, and the order still waits for that.
-  bool leaves_backorder() const {
-    const auto waits = [this](int n) { return d.order.rest(n) > 0; };
-    for (int line = 1; line <= d.last; ++line)
-      if (d.ordered.quantity(line) > d.quantity(line) && std::ranges::any_of(sent[line - 1].served, waits))
-        return true;
-    return false;
-  }
-
-  std::vector<amount> got;  // by line of the order
-
- private:
-  struct sent_line {
-    amount left;
-    std::vector<int> lines;  // of the order, the one that it is for first
-    std::set<int> served = {};
-  };
-
-  // An invoice takes over the lines that are open, as they stand in the order. Gives the one that this line
-  // of the invoice is for if the clerk has taken none off. 0: there is none.
-  int line_in_turn(const std::vector<std::vector<int>>& possible, int line) const {
-    std::vector<int> lines = possible[line];
-    std::ranges::sort(lines);
-    auto above = std::count(possible.begin() + 1, possible.begin() + line, possible[line]);
-    const auto own = std::ranges::find_if(lines, [&](int n) { return d.order.open.quantity(n) && !above--; });
-    return own == lines.end() ? 0 : *own;
-  }
-
-  // Several lines of the invoice may be for the same ones of the order, such as two boxes of a size. The
-  // price tells which is whose, and the others are delivered in their order. Those that stand as they were
-  // taken over come first, as the price of another may have been put right to theirs. What was ordered as a
-  // category comes on several lines, at its price. By line of the invoice; 0: none is open.
-  std::vector<int> own_lines(const std::vector<std::vector<int>>& possible) const {
-    std::vector<int> own(possible.size());
-    for (int line = 1; line <= d.last; ++line)
-      if (const int n = line_in_turn(possible, line); d.wanted[n].price == d.sent[line].price) own[line] = n;
-    for (const bool by_price : {true, false})
-      for (int line = 1; line <= d.last; ++line) {
-        const auto is_own = [&](int n) {
-          const line_goods &w = d.wanted[n], &s = d.sent[line];
-          if (!d.order.open.quantity(n) || (by_price && w.price != s.price)) return false;
-          const bool is_category = w.item != s.item;
-          return is_category ? by_price : !std::ranges::count(own, n);
-        };
-        const auto found = std::ranges::find_if(possible[line], is_own);
-        if (!own[line] && found != possible[line].end()) own[line] = *found;
-      }
-    return own;
-  }
-
-  void share_out() {
-    for (sent_line& s : sent)
-      if (!s.lines.empty()) give_again(s, s.lines.front());
-    for (sent_line& s : sent)
-      if (!s.served.empty()) give_rest(s, s.lines.front());
-    for (sent_line& s : sent)
-      for (const int n : s.lines) give_again(s, n);
-    for (sent_line& s : sent)
-      for (const int n : s.lines) give_rest(s, n);
-    for (sent_line& s : sent)
-      if (!s.lines.empty()) give(s, s.lines.front(), s.left);
-  }
-  void give_again(sent_line& s, int n) { before[n] -= give(s, n, before[n]); }
-  void give_rest(sent_line& s, int n) { give(s, n, d.order.rest(n)); }
-
-  // As much of that as the line has left. Below 0 it is a credit memo's, or goods that go back.
-  amount give(sent_line& s, int n, amount wanted) {
-    const amount part =
-        s.left > 0 ? std::clamp<amount>(wanted, 0, s.left) : std::clamp<amount>(wanted, s.left, 0);
-    if (!part) return 0;
-    d.order.take(n, part);
-    got[n] += part;
-    s.left -= part;
-    s.served.insert(n);
-    return part;
-  }
-
-  delivery& d;
-  std::vector<amount> before;  // what the invoice had brought, by line of the order
-  std::vector<sent_line> sent;
-};
-
-std::set<int> served_with_others(const order_kind& kind, const record_buffer* invoice,
-                                 const std::vector<line_goods>& wanted, const std::vector<amount>& served) {
-  std::set<int> lines;
-  for (int n = 1; n < std::min(std::ssize(wanted), std::ssize(served)); ++n)
-    if (served[n] && !occ_locate_value(invoice, kind.invoice.goods[0], wanted[n].item)) lines.insert(n);
-  return lines;
-}
-
-void note_served_lines(const order_kind& kind, record_buffer* invoice, const column& ids,
-                       const std::vector<amount>& got) {
-  column lines, quantities;
-  for (int n = 1; n < std::ssize(got); ++n)
-    if (got[n]) {
-      lines.put(lines.lines() + 1, ids[n]);
-      quantities.put(quantities.lines() + 1, quantity_text(got[n]));
-    }
-  if (lines.texts.empty()) lines.put(1, "0");  // it has served none
-  lines.put_into(invoice, kind.served_line);
+  served.put_into(invoice, kind.served_line);
   quantities.put_into(invoice, kind.served_quantity);
 }
-
-// What a line gets back of `left`: no more than was ordered. `left` is below 0 for a credit memo, and for
-// goods that were ordered to go back.
-amount given_back(amount left, amount open, amount ordered) {
-  if (ordered < 0) return std::max(left, std::min<amount>(ordered - open, 0));
-  return std::max(std::min(left, std::max<amount>(ordered - open, 0)), std::min<amount>(-open, 0));
 }
 
-// An older invoice doesn't say which lines it has served. That of the same number gets it first.
-void take_back_from_likely_lines(delivery& d) {
-  for (int line = 1; line <= d.last; ++line) {
-    std::vector<int> lines = d.order_lines_for(line);
-    std::stable_partition(lines.begin(), lines.end(), [&](int n) { return n == line; });
-    std::ranges::copy(d.category_lines_for(line), std::back_inserter(lines));
-    amount left = d.quantity(line);
-    for (const int n : lines) {
-      const amount open = d.order.open.quantity(n);
-      const amount ordered = d.order.ordered.quantity(n, std::max<amount>(open + left, 0));
-      const amount back = given_back(left, open, ordered);
-      left -= back;
-      d.order.take(n, -back);
-    }
+// An older invoice lists what it has brought of each line of the order, or doesn't tell that.
+std::vector<sent_goods> goods_sent(const order_kind& kind, const open_lines& order,
+                                   const record_buffer* invoice) {
+  const invoice_lines sent(kind, invoice);
+  const column quantities(invoice, kind.served_quantity);
+  std::vector<sent_goods> all;
+  for (int line = 1; line < std::ssize(sent.goods); ++line) {
+    const amount number = sent.served.number(line), quantity = quantities.quantity(line, sent.quantity(line));
+    if (!quantity || (!number && sent.served.lines())) continue;
+    const line_goods& wanted = order.goods[order.line_numbered(number)];
+    const bool is_category = stands_for(invoice->database, wanted.item, sent.goods[line].item);
+    all.push_back({number, quantity, is_category ? wanted : sent.goods[line]});
   }
+  return all;
+}
+
+void forget_older_numbers(const order_kind& kind, const record_buffer* invoice, field order_line) {
+  const invoice_lines sent(kind, invoice);
+  const bool has_delivered = column(invoice, kind.served_quantity).lines();
+  if (has_delivered && sent.served.lines() != sent.last) occ_put_text(0, order_line, 0, "");
 }
 
 // The order -------------------------------------------------------------------------------------------------
+
+namespace {
 
 // An earlier version that counts. Null: there is none.
 bool stands(const order_kind& kind, const record_buffer* before) {
@@ -313,30 +155,21 @@ bool is_as_before(const order_kind& kind, const record_buffer* invoice, const re
          have_same_texts(invoice, before, {kind.invoice.ordered, kind.served_line, kind.served_quantity});
 }
 
-// An invoice that is filed again with the same goods tells nothing new, as long as the order has the lines
-// that these went to.
-bool brings_the_same(const order_kind& kind, const record_buffer* order, const record_buffer* invoice,
-                     const record_buffer* before) {
+// An invoice that is filed again with the same goods tells nothing new.
+bool brings_the_same(const order_kind& kind, const record_buffer* invoice, const record_buffer* before) {
   const int lines = std::max(occ_count_values(invoice, kind.invoice.goods[0]),
                              occ_count_values(before, kind.invoice.goods[0]));
   for (const int field : kind.invoice.goods)
     for (int line = 1; line <= lines; ++line)
       if (occ_value(invoice, field, line) != occ_value(before, field, line)) return false;
-  const column served(before, kind.served_line), ids(order, kind.line_id);
-  const auto is_there = [&](const std::string& id) { return std::ranges::count(ids.texts, id) != 0; };
-  return served.lines() && std::ranges::all_of(served.texts, is_there) &&
-         have_same_texts(invoice, before,
+  return have_same_texts(invoice, before,
                          {kind.invoice.ordered, kind.invoice.delivered, kind.invoice.description});
 }
 
-// It was the invoice that has put the order on backorder, and no other has brought anything. `got`, by line:
-// what the order has of the invoice now. The clerk may say so, too, and is left alone.
-bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& lines,
-                         const std::vector<amount>& got) {
-  if (!invoice) return false;
-  for (int line = 1; line <= lines.lines(); ++line)
-    if (!lines.is_summary(line) && lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
-  return leaves_a_rest(kind, invoice);
+// It was the invoice that has put the order on backorder, when no other has brought anything. The clerk may
+// say so, too, and is left alone.
+bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& without) {
+  return without.sent.empty() && leaves_a_rest(kind, invoice);
 }
 
 void complete(const order_kind& kind, record_buffer* order) {
@@ -355,34 +188,33 @@ void open_again(const order_kind& kind, record_buffer* order) {
   list_as_open(kind, order, true);
 }
 
+// It has brought less of a line than it names, and the order still waits for that.
+bool leaves_backorder(const order_kind& kind, const open_lines& order, const record_buffer* invoice) {
+  const invoice_lines sent(kind, invoice);
+  for (int line = 1; line <= sent.last; ++line)
+    if (const int own = order.line_numbered(sent.served.number(line));
+        own && order.rest(own) > 0 && sent.ordered.quantity(line) > sent.quantity(line))
+      return true;
+  return false;
 }
-
-came_of_it bring_to_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
-                          const record_buffer* before) {
-  const column ids = numbered_lines(kind, order);
-  delivery d(kind, invoice, order);
-  const std::vector<amount> served = served_by(kind, before, ids);
-  d.has_got_others = served_with_others(kind, before, d.wanted, served);
-  const sharing shared(d, served);
-  const came_of_it came{shared.leaves_backorder(), had_it_on_backorder(kind, before, d.order, shared.got)};
-  note_served_lines(kind, invoice, ids, shared.got);
-  share_excess(d.order, d.wanted);
-  d.order.put_into(kind, order);
-  return came;
-}
-
-namespace {
 
 void deliver_lines(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
   const bool stays_closed = is_closed_by_hand(kind, order);
-  const auto [backordered, was_short] = bring_to_lines(kind, order, invoice, before);
+  give_numbers(kind, order);
+  open_lines lines(kind, order);
+  const bool was_short = had_it_on_backorder(kind, before, lines);
+  note_served_lines(kind, lines, invoice);
+  lines.add(goods_sent(kind, lines, invoice));
+  lines.put_into(kind, order);
+  if (!lines.are_tracked) return;
   occ_put_text(order, kind.closed_by_hand, 0, stays_closed ? "Y" : "");
   if (!has_open_quantities(kind, order)) {
     put_flags(order, kind.flags, kind.backordered, false);
     complete(kind, order);
     list_as_open(kind, order, false);
   } else if (!stays_closed) {
+    const bool backordered = leaves_backorder(kind, lines, invoice);
     if ((backordered || was_short) && !is_as_before(kind, invoice, before))
       put_flags(order, kind.flags, kind.backordered, backordered);
     if (is_completed(kind, order) && !has_had_its_last(kind, order))
@@ -404,55 +236,38 @@ void put_deliveries_left(const order_kind& kind, record_buffer* order, amount le
 
 }
 
-amount quantity_brought(const order_kind& kind, const record_buffer* order, const record_buffer* invoice) {
-  const delivery d(kind, invoice, order);
-  amount sum = 0;
-  for (int line = 1; line <= d.last; ++line) sum += d.quantity(line);
-  return sum;
-}
-
 void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_buffer* before) {
   for (const int field : {kind.served_line, kind.served_quantity})
     column(before, field).put_into(invoice, field);
 }
 
-void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
-  delivery d(kind, invoice, order);
-  if (text_length(occ_text(invoice, kind.served_line, 1))) {
-    const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));
-    for (int line = 1; line < std::ssize(served); ++line) d.order.take(line, -served[line]);
-  } else {
-    take_back_from_likely_lines(d);
-  }
-  share_excess(d.order, d.wanted);
-  share_what_came_back(d.order, d.wanted);
-  d.order.put_into(kind, order);
+static open_lines reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+  open_lines lines(kind, order);
+  lines.take_back(goods_sent(kind, lines, invoice));
+  lines.put_into(kind, order);
+  return lines;
 }
 
 record_ptr order_without(const document_block& b, const order_kind& kind, record_ptr order, int link) {
-  const bool is_delivered =
-      b.doc_address && order && occ_value(b.working_record, link, 1) == head_of(order.get())->address;
-  if (is_delivered && is_tracked(kind, order.get())) reopen_lines(kind, order.get(), b.working_record);
+  const bool is_delivered = b.doc_address && order &&
+                            occ_value(b.working_record, link, 1) == head_of(order.get())->address &&
+                            stands(kind, b.working_record);
+  if (is_delivered) reopen_lines(kind, order.get(), b.working_record);
   return order;
 }
 
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
                         undo why) {
-  const bool tracked = is_tracked(kind, order);
-  if ((!tracked && why == undo::refile) || has_another_order(kind, order, invoice)) return;
+  if (has_another_order(kind, order, invoice)) return;
   const bool stays_closed = is_closed_by_hand(kind, order);
+  const open_lines lines = reopen_lines(kind, order, invoice);
+  if (!lines.are_tracked && why == undo::refile) return;
   if (const amount left = deliveries_left(kind, order); left > 0 || has_had_its_last(kind, order))
     put_deliveries_left(kind, order, left + 1);
-  if (!tracked) {
-    if (!stays_closed) open_again(kind, order);
-    return;
-  }
-  reopen_lines(kind, order, invoice);
-  const open_lines lines(kind, order);
-  if (why != undo::refile &&
-      had_it_on_backorder(kind, invoice, lines, std::vector<amount>(lines.lines() + 1)))
+  if (lines.are_tracked && why != undo::refile && had_it_on_backorder(kind, invoice, lines))
     put_flags(order, kind.flags, kind.backordered, false);
-  const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
+  const bool has_all =
+      lines.are_tracked && has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);
 }
 
@@ -468,13 +283,13 @@ static void deliver_anew(const order_kind& kind, record_buffer* order, record_bu
       if (is_completed(kind, order)) list_as_open(kind, order, false);
     }
   }
-  if (tracked) deliver_lines(kind, order, invoice, before, tells);
+  deliver_lines(kind, order, invoice, before, tells);
 }
 
 void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* invoice,
                    const record_buffer* before, bool tells) {
   if (before && has_another_order(kind, order, before)) return keep_delivery(kind, invoice, before);
-  if (!stands(kind, before) || !is_tracked(kind, order) || !brings_the_same(kind, order, invoice, before))
+  if (!stands(kind, before) || !is_tracked(kind, order) || !brings_the_same(kind, invoice, before))
     return deliver_anew(kind, order, invoice, before, tells);
   keep_delivery(kind, invoice, before);
   if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))

@@ -5,8 +5,7 @@
 //   take_back_delivery(sales_orders, order, invoice);     it is undone, or delivers another order now
 //
 // The rule: what a line waits for is what was ordered less what the invoices that stand have brought. Each
-// invoice keeps which lines it has served, so that just these get it back. Where more has come than was
-// ordered, the line is open for nothing, and its excess counts first when something is taken back or ordered.
+// line of an invoice knows which one of the order it is for, from when the order is taken over.
 //
 // Called inside a filing's change. The caller writes the order.
 #pragma once
@@ -33,9 +32,9 @@ struct order_kind {
   int completed, backordered, never_completed;  // bits of the flags
   fixed_place last_used;                        // the day of the last delivery
   int items_list, marks_list;                   // in which the goods name it
-  int line_id, last_line_id, excess;            // texts
+  int line_id, last_line_id, excess, come;      // texts
   int closed_by_hand;                           // text
-  int served_line, served_quantity;             // of an invoice: texts
+  int served_line, served_quantity;             // of an invoice, line by line: texts
   int rest_when_voided;                         // the same
   fixed_place invoice_flags;
   int voided;
@@ -91,6 +90,9 @@ bool has_another_order(const order_kind&, const record_buffer* order, const reco
 // The rule for folded lines, in a record that was read: a summary and its reversal are no goods, and wait as
 // long as one of the lines does that they hide.
 void settle_summaries(const order_kind&, record_buffer* order);
+// For an invoice that is shown. An older one has listed the order's lines that it has served, not those that
+// its own are for.
+void forget_older_numbers(const order_kind&, const record_buffer* invoice, field order_line);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 
@@ -104,25 +106,20 @@ bool is_tracked(const order_kind&, const record_buffer* order);
 record_ptr order_without(const document_block&, const order_kind&, record_ptr order, int link);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
-// On the order's screen, when the quantity that is ordered was another `before`.
-void follow_ordered(field ordered, field open, amount before, int line);
-// What has come of a line, as the stored order has it.
-amount delivered_of(const order_kind&, const record_buffer* stored, field item, int line);
-// What is open was typed. Emptied, it is all that hasn't come yet.
-void tidy_open(const order_kind&, const record_buffer* stored, field item, field ordered, field open,
-               int line);
+// An order on its screen.
+struct shown_order {
+  const order_kind& kind;
+  const record_buffer* stored;  // null: it is new
+  field item, ordered, open;
+};
+void follow_ordered(const shown_order&, amount before, int line);  // so many were ordered before
+amount delivered_of(const shown_order&, int line);                 // what has come of a line
+void tidy_open(const shown_order&, int line);  // was typed. Emptied, it is all that hasn't come yet
 // When a line has got another item: nothing of that has come. Whoever puts the first one back has its rest
 // again.
-void follow_item(const order_kind&, const record_buffer* stored, field item, field ordered, field open,
-                 int line);
-// For an order that was edited. `before`: its stored version, if it has one.
-void cap_open_quantities(const order_kind&, record_buffer* order, const record_buffer* before);
-// A wrong item may have been corrected on its invoice first. When it gives way on the order, too, the right
-// one has what no line had of the `invoices`: of those that stand.
-using invoices_of_order = std::vector<mlDMA> (*)(const record_buffer* order);
-void deliver_to_new_lines(const order_kind&, record_buffer* order, const record_buffer* before,
-                          invoices_of_order);
-bool may_deliver_to_new_lines(const order_kind&, document_block&, invoices_of_order);  // for `prepare`
+void follow_item(const shown_order&, int line);
+// What is open, when it is filed. `before`: its stored version, if it has one.
+void settle_open(const order_kind&, record_buffer* order, const record_buffer* before);
 // One that gets more to deliver is open again, and one that has lost the rest is complete. Gives its flags.
 std::uint32_t completed_or_reopened(const order_kind&, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags);

@@ -1,4 +1,4 @@
-// The lines of an order: their goods, their numbers, and what each still waits for.
+// The lines of an order: their goods, their numbers, what has come of each, and what it still waits for.
 #include "order_lines.h"
 
 #include <chrono>
@@ -6,6 +6,8 @@
 #include "kit_roles.h"
 
 // Goods -----------------------------------------------------------------------------------------------------
+
+static constexpr char summaries[] = "S,R";
 
 static bool has_code(const column& codes, const char* code, int line) {
   return list_shares_item(codes[line].c_str(), code);
@@ -16,14 +18,14 @@ std::vector<line_goods> goods_on_lines(const record_buffer* r, const goods_field
   std::vector<line_goods> all(lines + 1);
   mlDMA kit = 0;
   for (int line = 1; line <= lines; ++line) {
-    all[line] = {
-        occ_value(r, at.goods[0], line), {}, texts[line], prices.number(line), has_code(codes, "S,R", line)};
-    for (int n = 0; n < 3 && all[line].item; ++n) all[line].marks[n] = occ_value(r, at.goods[n + 1], line);
+    const mlDMA item = occ_value(r, at.goods[0], line);
     const kit_role role = role_of(kits, prices, line);
-    if (role <= kit_role::kit)
-      kit = role == kit_role::kit ? all[line].item : 0;
-    else
-      all[line].kit = kit;
+    if (role <= kit_role::kit) kit = role == kit_role::kit ? item : 0;
+    all[line] = {.item = item,
+                 .kit = role > kit_role::kit ? kit : 0,
+                 .words = item ? "" : texts[line],
+                 .price = prices.number(line),
+                 .is_summary = has_code(codes, summaries, line)};
   }
   return all;
 }
@@ -40,21 +42,109 @@ int line_with_words(const order_kind& kind, const record_buffer* order, const st
 }
 
 bool are_the_same(const line_goods& one, const line_goods& other) {
-  return one.item == other.item && one.kit == other.kit && one.marks[0] == other.marks[0] &&
-         (one.item || one.description == other.description);
+  return one.item == other.item && one.kit == other.kit && one.words == other.words &&
+         one.is_summary == other.is_summary;
 }
 
-// What is open ----------------------------------------------------------------------------------------------
+// What has come ---------------------------------------------------------------------------------------------
 
-amount still_awaited(amount rest, amount ordered) {
-  return ordered < 0 ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
+// As the order keeps it: "number quantity item kit words".
+static std::string in_short(const sent_goods& s) {
+  return std::to_string(s.line) + ' ' + std::to_string(s.quantity) + ' ' + std::to_string(s.goods.item) +
+         ' ' + std::to_string(s.goods.kit) + ' ' + s.goods.words;
+}
+
+static sent_goods sent_in(const std::string& text) {
+  char* at = nullptr;
+  sent_goods s{
+      .line = std::strtoll(text.c_str(), &at, 10), .quantity = std::strtoll(at, &at, 10), .goods = {}};
+  s.goods.item = std::strtoull(at, &at, 10);
+  s.goods.kit = std::strtoull(at, &at, 10);
+  if (*at) s.goods.words = at + 1;
+  return s;
 }
 
 open_lines::open_lines(const order_kind& kind, const record_buffer* order)
     : ordered(order, kind.order.ordered),
       open(order, kind.order.delivered),
       excess(order, kind.excess),
-      codes(order, kind.order.codes) {}
+      numbers(lines() + 1),
+      goods(goods_on_lines(order, kind.order, lines())),
+      are_tracked(is_tracked(kind, order)) {
+  const column ids(order, kind.line_id), noted(order, kind.come);
+  for (int line = 1; line <= lines(); ++line) numbers[line] = ids.number(line);
+  for (const std::string& text : noted.texts)
+    if (const sent_goods s = sent_in(text); s.quantity) sent.push_back(s);
+  // An older order has kept no list, but only what its lines wait for
+  const bool is_older = noted.texts.empty() && number_in(order, kind.last_line_id);
+  for (int line = 1; is_older && line <= lines(); ++line)
+    if (const amount had = ordered.quantity(line) - rest(line); had && !goods[line].is_summary)
+      sent.push_back({numbers[line], had, goods[line]});
+}
+
+int open_lines::line_numbered(amount number) const {
+  if (number < 0) return -number <= lines() ? static_cast<int>(-number) : 0;
+  const auto own = number ? std::ranges::find(numbers, number) : numbers.end();
+  return own == numbers.end() ? 0 : static_cast<int>(own - numbers.begin());
+}
+
+std::vector<amount> open_lines::come() const {
+  std::vector<amount> of(lines() + 1);
+  for (const sent_goods& s : sent) {
+    int line = line_numbered(s.line);
+    if (!line || goods[line].item != s.goods.item)
+      for (line = lines(); line && !are_the_same(goods[line], s.goods);) --line;
+    of[line] += s.quantity;
+  }
+  const auto too_many = [&](int line) {
+    const amount wanted = ordered.quantity(line);
+    return wanted < 0 ? 0 : of[line] - wanted;  // below 0 it goes back
+  };
+  for (int from = 1; from <= lines(); ++from)
+    for (int to = 1; to <= lines() && too_many(from) > 0; ++to)
+      if (too_many(to) < 0 && are_the_same(goods[from], goods[to])) {
+        const amount moved = std::min(too_many(from), -too_many(to));
+        of[from] -= moved;
+        of[to] += moved;
+      }
+  return of;
+}
+
+void open_lines::add(const std::vector<sent_goods>& more) {
+  const std::vector<amount> before = come();
+  for (const sent_goods& s : more) {
+    const auto known = std::ranges::find_if(
+        sent, [&](const sent_goods& k) { return k.line == s.line && are_the_same(k.goods, s.goods); });
+    if (known == sent.end())
+      sent.push_back(s);
+    else
+      known->quantity += s.quantity;
+  }
+  std::erase_if(sent, [](const sent_goods& s) { return !s.quantity; });
+  const std::vector<amount> now = come();
+  for (int line = 1; are_tracked && line <= lines(); ++line)
+    if (now[line] != before[line]) put_rest(line, rest(line) + before[line] - now[line]);
+}
+
+// What an older invoice has brought is noted in other words, or not at all.
+void open_lines::take_back(const std::vector<sent_goods>& all) {
+  std::vector<sent_goods> noted;
+  for (const sent_goods& s : all) {
+    const sent_goods* own = nullptr;
+    for (const sent_goods& k : sent) {
+      const bool is_same = are_the_same(k.goods, s.goods), is_for_line = k.line == s.line;
+      if ((is_same && is_for_line) || (!own && (s.line ? is_for_line : is_same))) own = &k;
+    }
+    if (own) noted.push_back({own->line, -s.quantity, own->goods});
+  }
+  add(noted);
+}
+
+// What they wait for ----------------------------------------------------------------------------------------
+
+amount still_awaited(amount rest, amount ordered) {
+  return ordered < 0 ? std::min<amount>(rest, 0) : std::max<amount>(rest, 0);
+}
 
 void open_lines::put_rest(int line, amount rest) {
   const amount waits = still_awaited(rest, ordered.quantity(line));
@@ -63,18 +153,12 @@ void open_lines::put_rest(int line, amount rest) {
     excess.put(line, waits == rest ? "" : quantity_text(waits - rest));
 }
 
-void open_lines::take(int line, amount quantity) {
-  if (quantity) put_rest(line, rest(line) - quantity);
-}
-
-bool open_lines::is_summary(int line) const { return has_code(codes, "S,R", line); }
-
 // See settle_summaries in open_orders.h.
-void open_lines::settle_summaries() {
+void open_lines::settle_summaries(const column& codes) {
   bool waits = false;  // a hidden line above
   for (int line = 1; line <= codes.lines(); ++line) {
-    const bool begins_group = line > 1 && is_summary(line - 1);
-    if (!is_summary(line))
+    const bool begins_group = line > 1 && has_code(codes, summaries, line - 1);
+    if (!has_code(codes, summaries, line))
       waits = (waits && !begins_group) || (has_code(codes, "H", line) && open.quantity(line));
     else if (const amount rest = waits ? ordered.quantity(line) : 0; rest != this->rest(line))
       put_rest(line, rest);
@@ -82,80 +166,36 @@ void open_lines::settle_summaries() {
 }
 
 void open_lines::put_into(const order_kind& kind, record_buffer* order) {
-  settle_summaries();
+  settle_summaries(column(order, kind.order.codes));
   open.put_into(order, kind.order.delivered);
   excess.put_into(order, kind.excess);
+  column noted;
+  for (const sent_goods& s : sent) noted.texts.push_back(in_short(s));
+  if (sent.empty()) noted.put(1, "0");  // none has come
+  noted.put_into(order, kind.come);
 }
 
 void settle_summaries(const order_kind& kind, record_buffer* order) {
   open_lines(kind, order).put_into(kind, order);
 }
 
-void share_excess(open_lines& lines, const std::vector<line_goods>& wanted) {
-  const auto same = [&](int a, int b) { return are_the_same(wanted[a], wanted[b]); };
-  for (int from = 1; from <= lines.lines(); ++from)
-    for (int to = 1; to <= lines.lines() && lines.excess.quantity(from) > 0; ++to)
-      if (lines.open.quantity(to) > 0 && same(from, to)) {
-        const amount moved = std::min(lines.excess.quantity(from), lines.open.quantity(to));
-        lines.take(from, -moved);
-        lines.take(to, moved);
-      }
-  // The rest stays with the first of them: wherever it came about, the order looks the same.
-  for (int from = lines.lines(); from > 1; --from)
-    for (int to = 1; to < from && lines.excess.quantity(from) > 0; ++to)
-      if (lines.ordered.quantity(to) >= 0 && same(from, to)) {
-        const amount moved = lines.excess.quantity(from);
-        lines.take(from, -moved);
-        lines.take(to, moved);
-      }
-}
-
-void share_what_came_back(open_lines& lines, const std::vector<line_goods>& wanted) {
-  for (int from = 1; from <= lines.lines(); ++from) {
-    const amount ordered = lines.ordered.quantity(from);
-    amount surplus = ordered > 0 ? lines.rest(from) - ordered : 0;
-    for (int to = 1; surplus > 0 && to <= lines.lines(); ++to) {
-      const amount moved = std::min(surplus, lines.ordered.quantity(to) - lines.rest(to));
-      if (moved <= 0 || !are_the_same(wanted[from], wanted[to])) continue;
-      lines.take(from, moved);
-      lines.take(to, -moved);
-      surplus -= moved;
-    }
-  }
-}
-
 // Numbers ---------------------------------------------------------------------------------------------------
 
-// A line has its number from its first delivery on. Those of an order begin at the clock, so that no two
-// orders have the same. The order keeps the last one, and behind it the first.
-column numbered_lines(const order_kind& kind, record_buffer* order) {
-  column ids(order, kind.line_id);
+// Those of an order begin at the clock, so that no two orders have the same. The order keeps the last one,
+// and behind it the first.
+void give_numbers(const order_kind& kind, record_buffer* order) {
   amount last = number_in(order, kind.last_line_id);
   if (!last) {
     last = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
     put_number_in(order, kind.last_line_id, 2, last);
   }
-  for (int line = 1, lines = column(order, kind.order.delivered).lines(); line <= lines; ++line)
-    if (ids[line].empty()) ids.put_number(line, ++last);
-  ids.put_into(order, kind.line_id);
-  put_number_in(order, kind.last_line_id, 1, last);
-  return ids;
+  const int lines = column(order, kind.order.delivered).lines();
+  put_number_in(order, kind.last_line_id, 1, number_lines(order, kind.line_id, lines, last));
 }
 
-int line_numbered(const order_kind& kind, const record_buffer* order, const std::string& id) {
-  const column ids(order, kind.line_id);
-  const auto own = std::ranges::find(ids.texts, id);
-  return id.empty() || own == ids.texts.end() ? 0 : static_cast<int>(own - ids.texts.begin()) + 1;
-}
-
-std::vector<amount> served_by(const order_kind& kind, const record_buffer* invoice, const column& ids) {
-  std::vector<amount> quantities(ids.lines() + 1);
-  if (!invoice) return quantities;
-  const column served(invoice, kind.served_line), each(invoice, kind.served_quantity);
-  for (int n = 1; n <= served.lines(); ++n)
-    if (const auto own = std::ranges::find(ids.texts, served[n]); own != ids.texts.end())
-      quantities[own - ids.texts.begin() + 1] += each.quantity(n);
-  return quantities;
+std::string number_of_line(const order_kind& kind, const record_buffer* order, int line) {
+  const std::string number = text_in(order, kind.line_id, line);
+  return number.empty() ? std::to_string(-line) : number;
 }
 
 // The whole order -------------------------------------------------------------------------------------------

@@ -43,7 +43,6 @@ bool check_order(document_block&);
 bool store_sales_order(filing&);
 bool unpost_order(filing&, undo);
 std::vector<mlDMA> quotation_of(const document_block&);
-std::vector<mlDMA> invoices_of(const record_buffer* order);
 
 // rest.cpp
 int order_price();

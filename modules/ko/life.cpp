@@ -207,8 +207,7 @@ constexpr document order_document{
     .linked = quotation_of,
     .prepare =
         [](document_block& b, deed d) {
-          return d != deed::file || (may_deliver_to_new_lines(sales_orders, b, invoices_of) &&
-                                     order_is_as_noted(order_of(b), order_of(b).own.quotation));
+          return d != deed::file || order_is_as_noted(order_of(b), order_of(b).own.quotation);
         },
     .f10_leads_on = true,
     .unpost = unpost_order,

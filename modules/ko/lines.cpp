@@ -105,7 +105,7 @@ int inventory_field() {
   const int next = found.item ? take_item(m, found, line) : 0;
   if (found.item && charge_agreed_item(m, mistyped, m.own.quotation.link(), line)) add_up_order(m);
   if (at.item.link(line) != former) {
-    follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
+    follow_item(shown_order_of(m), line);
     forget_offered_cost(m, former, line);
   }
   sum_up_hidden_lines(m);

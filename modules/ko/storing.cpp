@@ -71,24 +71,15 @@ std::vector<mlDMA> quotation_of(const document_block& b) {
 
 // The change ------------------------------------------------------------------------------------------------
 
-std::vector<mlDMA> invoices_of(const record_buffer* order) {
-  std::vector<mlDMA> all;
-  for_each_invoice_of(
-      order, day_in(order, ko::fixed::date),
-      [&](const record_buffer*, const record_buffer* r) { all.push_back(head_of(r)->address); });
-  return all;
-}
-
 bool store_sales_order(filing& f) {
   constexpr char any_number[] = "-1";
   const ko_block& m = order_of(f.notes);
   record_buffer* order = f.record.get();
   store_order(f, m);
   store_currency(f, figures_of(m), m.in_stored_currency, false);
-  cap_open_quantities(sales_orders, order, f.old_record.get());
+  settle_open(sales_orders, order, f.old_record.get());
   if (text_in(order, ko::text::invoices_left).empty())
     occ_put_text(order, ko::text::invoices_left, 0, any_number);
-  deliver_to_new_lines(sales_orders, order, f.old_record.get(), invoices_of);
   const std::uint32_t flags = flags_of(f, m);
   store_flags(f, flags);
   if (!(flags & ko::flags::completed)) list_as_open(sales_orders, order, true);

@@ -15,6 +15,7 @@ constexpr known_label<sale_fields> of_sales[] = {
     {"+-",  &s::line_codes,         optional},
     {"QO",  &s::ordered,            optional},
     {"QS",  &s::shipped},
+    {"LN",  &s::order_line,         optional},
     {"AM",  &s::line_amount},
     {"KT",  &s::kit,                optional},
     {"KP",  &s::component_price,    optional},

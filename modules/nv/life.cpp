@@ -189,6 +189,7 @@ constexpr document_field fields[] = {
     {.label = "ST", .search = by::name, .links = value::ship_to},
     {.label = "RE", .links = value::header},
     {.label = "JBL", .text = text::billed_line, .links = value::billed},
+    {.label = "LN",  .text = text::order_line, .not_copied = true},
     {.links = value::job},
     {.label = "SF", .links = value::line_name_1},  // of floral firms: who ships the line,
     {.label = "S2", .links = value::line_name_2},  // who carries it,

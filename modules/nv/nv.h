@@ -66,7 +66,6 @@ struct nv_block : sale_block, till_state {
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
   mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
   mlDMA headed_by;          // the order that texts and names in the head come from
-  std::size_t brought;      // the lines as it has brought them, in short
   std::size_t credited;     // the invoice that a new memo names, as it was then, in short
   mlDMA credited_of_former;  // the invoice that a memo named until another customer was typed
   bool is_memo_by_name;     // it would be an invoice if it named none

@@ -1,8 +1,6 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
-#include <map>
 #include <optional>
-#include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "keyin/keyin.h"
@@ -189,6 +187,7 @@ int copy_order_line(nv_block& m, const record_buffer* order, const order_lines& 
       {at.line_codes, ko::text::kit_mark},   {at.kit, ko::text::kit_code},
       {at.price_code, ko::text::price_code}, {at.component_price, ko::text::component_price}};
   for (const auto& [to, field] : columns) to.put(text(field), line);
+  at.order_line.put(number_of_line(sales_orders, order, from), line);
   if (is_firm("ZEMLOT")) at.columns[2].put(text(ko::text::column_2), line);
   if (at.price_code.empty(line)) at.price_code.put(m.default_price_code, line);
   const record_ptr item = get::read(T_ITEM, value(ko::value::item));
@@ -231,14 +230,6 @@ std::vector<int> lines_to_ship(const record_buffer* order) {
   return lines;
 }
 
-std::size_t goods_on_lines(const nv_block& m) {
-  std::string all;
-  for (int line = 1, last = last_line(m); line <= last; ++line)
-    all += std::to_string(m.at.item.link(line)) + ' ' + m.at.ordered.text(line) + ' ' +
-           m.at.shipped.text(line) + '\n';
-  return std::hash<std::string>()(all);
-}
-
 // In front of what the clerk has added to a wrong order's lines, but for what he has put `ahead` of them:
 // they are in his box.
 void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
@@ -257,50 +248,25 @@ void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   }
   sum_up_hidden_lines(m);  // of which only a part may come
   m.line_busy = false;
-  m.brought = added ? 0 : goods_on_lines(m);
   const int brought = last_line(m) - added;
   mark_agreed_lines(m, brought);
   put_first(m, brought, ahead);
 }
 
-// What a floral firm sends for a whole category, "30 ROSES", isn't on the order. Until the invoice is filed
-// it has the mark of an agreed price code; then it is as many of the category as were ordered.
-struct sent_for_categories {
-  explicit sent_for_categories(const record_buffer* order) {
-    for (int from = build.by_box ? occ_count_values(order, ko::value::item) : 0; from > 0; --from)
-      if (const record_ptr item = get::read(T_ITEM, occ_value(order, ko::value::item, from));
-          item && stands_for_category(item.get()))
-        left[text_in(item.get(), inventory::text::category)] +=
-            quantity_of(occ_text(order, ko::text::ordered, from));
-  }
-  bool take(const nv_block& m, int line) {
-    const mlDMA item = m.at.item.link(line);
-    if (left.empty() || !item) return false;
-    const auto of = left.find(text_in(get::read(T_ITEM, item).get(), inventory::text::category));
-    if (of == left.end()) return false;
-    const bool is_sent = of->second > 0 || m.at.price_code.link(line);
-    of->second -= m.at.ordered.quantity(line);
-    return is_sent;
-  }
-  std::map<std::string, amount> left;  // still to be found, by category
-};
-
-// That the clerk has added, or given another item: there are more for those goods than the order has,
-// whatever quantities he has typed there since.
+// That the clerk has added, or given another item. Components go with their kit. Older invoices tell of none.
 std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
-  using goods = std::pair<mlDMA, std::string>;  // the text counts where there is no item
-  const auto goods_of = [](mlDMA item, std::string text) { return goods(item, item ? "" : std::move(text)); };
-  const column texts(order, ko::text::description);
-  std::multiset<goods> ordered;
-  for (int from = std::max(occ_count_values(order, ko::value::item), texts.lines()); from > 0; --from)
-    ordered.insert(goods_of(occ_value(order, ko::value::item, from), texts[from]));
-  sent_for_categories sent(order);
+  const open_lines ordered(sales_orders, order);
   std::vector<int> added;
-  for (int line = 1, last = last_line(m); line <= last; ++line) {
+  bool is_added = false;
+  const bool is_older = m.doc_address && !m.at.order_line.lines();
+  for (int line = 1, last = is_older ? 0 : last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
-    const bool is_ordered =
-        !ordered.extract(goods_of(m.at.item.link(line), m.at.description.text(line))).empty();
-    if (!is_ordered && !sent.take(m, line)) added.push_back(line);
+    const int from = ordered.line_numbered(m.at.order_line.number(line));
+    const mlDMA item = ordered.goods[from].item;
+    if (!is_component(m, line))
+      is_added = !from || (item != m.at.item.link(line) &&
+                           !stands_for_category(get::read(T_ITEM, item).get()));  // "30 ROSES"
+    if (is_added) added.push_back(line);
   }
   return added;
 }
@@ -313,8 +279,7 @@ std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right)
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
   if (!order || would_be_empty) return {};
-  const std::vector<int> added =
-      goods_on_lines(m) == m.brought ? std::vector<int>() : lines_beside(m, order.get());
+  const std::vector<int> added = lines_beside(m, order.get());
   const auto is_ordered = [&](int line) {
     return m.at.item.link(line) && occ_locate_value(right, ko::value::item, m.at.item.link(line));
   };
@@ -444,46 +409,32 @@ static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from,
   return posting && charged == worth_of(told, from);
 }
 
-// Of several lines that have the item, the one of which so much has come counts.
 amount quantity_on_order(const sale_block& sale, int line) {
   const record_ptr order = get::read(T_ORDER, invoice_of(sale).own.order.link());
-  if (!order) return 0;
   const mlDMA item = sale.at.item.link(line);
-  const amount shipped = sale.at.shipped.quantity(line, quantity_one);
-  const std::vector<amount> brought =
-      served_by(sales_orders, sale.working_record, column(order.get(), ko::text::line_id));
-  int from = occ_locate_value(order.get(), ko::value::item, item);
-  for (int n = static_cast<int>(brought.size()) - 1; n > 0; --n)
-    if (occ_value(order.get(), ko::value::item, n) == item && brought[n] == shipped) from = n;
+  int from = line_on_order(sale, order.get(), line);
+  if (occ_value(order.get(), ko::value::item, from) != item)
+    from = occ_locate_value(order.get(), ko::value::item, item);
   return from ? column(order.get(), ko::text::ordered).quantity(from, quantity_one) : 0;
 }
 
 ordered_component component_on_order(const sale_block& sale, int kit, int line) {
   const nv_block& m = invoice_of(sale);
-  const record_ptr order = order_at(m, m.own.order.link());
-  if (!order) return {};
-  const column ordered(order.get(), ko::text::ordered), open(order.get(), ko::text::open),
-      codes(order.get(), ko::text::kit_code), prices(order.get(), ko::text::unit_price);
+  const record_ptr held = order_at(m, m.own.order.link());
+  const record_buffer* const order = held.get();
+  const column ordered(order, ko::text::ordered), open(order, ko::text::open),
+      codes(order, ko::text::kit_code), prices(order, ko::text::unit_price);
   const auto has_item_of = [&](int from, int on_line) {
-    return occ_value(order.get(), ko::value::item, from) == m.at.item.link(on_line);
+    return occ_value(order, ko::value::item, from) == m.at.item.link(on_line);
   };
-  int same_above = 0;  // several lines may have the kit: they stand in the same order here
-  for (int n = kit - 1; n > 0; --n)
-    same_above += role_of(m, n) == kit_role::kit && m.at.item.link(n) == m.at.item.link(kit);
-  int its_kit = 0;
-  for (int from = 1; from <= ordered.lines(); ++from) {
-    const kit_role role = role_of(codes, prices, from);
-    if (role <= kit_role::kit) {
-      const bool is_same = role == kit_role::kit && has_item_of(from, kit) && open.quantity(from) > 0;
-      its_kit = is_same && !same_above ? from : 0;
-      if (is_same && same_above) --same_above;
-    } else if (its_kit && has_item_of(from, line)) {
+  const int its_kit = line_on_order(m, order, kit);
+  if (!its_kit || !has_item_of(its_kit, kit)) return {};
+  for (int from = its_kit + 1; role_of(codes, prices, from) > kit_role::kit; ++from)
+    if (has_item_of(from, line))
       return {.kits = ordered.quantity(its_kit),
               .quantity = ordered.quantity(from),
               .open_kits = open.quantity(its_kit),
               .open_quantity = open.quantity(from)};
-    }
-  }
   return {};
 }
 

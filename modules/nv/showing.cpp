@@ -3,6 +3,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/terms.h"
 #include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
@@ -48,8 +49,9 @@ void show_order(nv_block& m) {
   if (!linked) m.own.order.put_link(address);  // what it has left open is still none of the invoice's
   const bool is_order = belongs_to(linked.get(), T_ORDER);
   m.brought_by = m.headed_by = is_order ? address : 0;
-  m.brought = m.order_state = 0;
+  m.order_state = 0;
   if (is_order) show_links(m, m.own.order, nv::value::order);
+  forget_older_numbers(sales_orders, m.working_record, m.at.order_line);
   if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.own.recommendation, nv::value::order);
 }
 

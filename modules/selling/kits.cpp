@@ -3,9 +3,9 @@
 #include "alerts/alerts.h"
 #include "credits.h"
 #include "modules/document/line_figures.h"
-#include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
+#include "orders.h"
 #include "selling.h"
 #include "tables/inventory.h"
 
@@ -289,7 +289,7 @@ void scale_components(sale_block& m, int kit, amount ordered_before) {
     at.ordered.put_quantity(scaled_component(m, line, ordered, ordered_before, ordered_quantity(m, kit)),
                             line);
     if (m.sale->charged == &sale_fields::ordered && at.ordered.quantity(line) != ordered)
-      follow_ordered(at.ordered, at.shipped, ordered, line);
+      follow_ordered(shown_order_of(m), ordered, line);
     else
       at.shipped.put_quantity(shipped, line);
     if (at.ordered.quantity(line) > ordered) test_stock(m, line);

@@ -38,7 +38,7 @@ static void ordered_typed(sale_block& m, int line) {
   tidy_quantity(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
   note_agreed_quantity(m, line);
-  if (now != before) follow_ordered(at.ordered, at.shipped, before, line);
+  if (now != before) follow_ordered(shown_order_of(m), before, line);
   follow_quantity(m, line, before ? before : quantity_one);
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
@@ -47,10 +47,11 @@ static void ordered_typed(sale_block& m, int line) {
 }
 
 static void open_typed(sale_block& m, int line) {
-  tidy_open(sales_orders, m.working_record, m.at.item, m.at.ordered, m.at.shipped, line);
-  const amount delivered = delivered_of(sales_orders, m.working_record, m.at.item, line);
+  const shown_order order = shown_order_of(m);
+  tidy_open(order, line);
   if (was_edited() && !is_abandoned() &&
-      std::abs(m.at.shipped.quantity(line) + delivered) > std::abs(m.at.ordered.quantity(line, quantity_one)))
+      std::abs(m.at.shipped.quantity(line) + delivered_of(order, line)) >
+          std::abs(m.at.ordered.quantity(line, quantity_one)))
     show_alert(alert::plain, "More is to be shipped than was ordered");
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, ordered_quantity(m, line));
 }
@@ -180,13 +181,18 @@ void show_order(sale_block& m) {
   take_account_above(m, last_line(m) + 1);
 }
 
+int line_on_order(const sale_block& m, const record_buffer* order, int line) {
+  return open_lines(sales_orders, order).line_numbered(m.at.order_line.number(line));
+}
+
 std::vector<int> lines_agreed_for(const sale_block& m, int line, const record_buffer* order,
                                   const order_lines& told) {
   const auto off = [&](int from) {
     return std::abs(price_on_screen(m, told.prices.number(from)) - m.at.price.number(line));
   };
+  const int own = line_on_order(m, order, line);
   std::vector<int> lines;
-  for (int from = 1; from <= told.prices.lines(); ++from)
+  for (int from = own ? own : 1, last = own ? own : told.prices.lines(); from <= last; ++from)
     if (occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
         text_in(order, ko::text::description, from) == m.at.description.text(line) && off(from) <= 1)
       lines.push_back(from);
@@ -299,8 +305,18 @@ void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 
+// The order names a wrong item. A price that was typed for that is meant for the right one, which stands on
+// the invoice first.
+static int line_with_wrong_item(const sale_block& m, const record_buffer* order, int line) {
+  const int own = line_on_order(m, order, line);
+  const bool is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP");
+  return own && is_typed && role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none ? own
+                                                                                                        : 0;
+}
+
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
-  const agreed_line_of agreed(m, address, former, line);
+  agreed_line_of agreed(m, address, former, line);
+  if (agreed.order && !agreed.from) agreed.from = line_with_wrong_item(m, agreed.order.get(), line);
   if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);

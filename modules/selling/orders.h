@@ -9,6 +9,7 @@
 #pragma once
 #include <functional>
 #include "dataset/pick_source.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "selling.h"
 
@@ -50,6 +51,9 @@ order_sums rest_of(const record_buffer* order);  // of what is still to be shipp
 
 // The screen (order_screen.cpp) -----------------------------------------------------------------------------
 
+inline shown_order shown_order_of(const sale_block& m) {
+  return {sales_orders, m.working_record, m.at.item, m.at.ordered, m.at.shipped};
+}
 void add_up_screen(sale_block&);
 void settle_order_line(sale_block&, int line);  // for sale_kind
 void follow_column(sale_block&);                // the current one was typed, or its line is deleted
@@ -90,6 +94,8 @@ void follow_exemption_since(const sale_block&, const record_buffer* order);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
+// The line of the order that has brought this one of its invoice. 0: the clerk has typed it himself.
+int line_on_order(const sale_block&, const record_buffer* order, int line);
 
 // Finding one -----------------------------------------------------------------------------------------------
 

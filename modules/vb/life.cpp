@@ -30,6 +30,7 @@ constexpr known_label<vb_fields> own[] = {
     {"BQ",  &f::order},
     {"PC",  &f::centres,            optional, account_values - 1},
 
+    {"LN",  &f::order_line,         optional},
     {"QR",  &f::received},
     {"AD",  &f::freight_share},
     {"JAM", &f::job_amount,         optional},
@@ -121,6 +122,7 @@ constexpr document_field fields[] = {
     {"PR",  text::pr,              by::text},
     {"OO",  text::one_time_name,   by::text},
     {"JAM", text::job_amount},     {"JMG", text::job_margin},
+    {.label = "LN", .text = text::order_line, .not_copied = true},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},

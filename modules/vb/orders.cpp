@@ -82,6 +82,7 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
   const purchase_fields& at = m.at;
   const std::string open = text_in(order, bq::text::open, from);
   for (const field column : {at.ordered, m.own.received}) column.put(open, line);
+  m.own.order_line.put(number_of_line(purchase_orders, order, from), line);
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, from));
   if (item) {
     put_item(m, head_of(item.get())->address,
@@ -123,16 +124,6 @@ struct brought_line {
   amount price, quantity, goods;               // 0: the price is the order's
 };
 
-// Where the order has what stands on the line, among those of its lines that are `left`.
-std::vector<int>::iterator line_of_order(const vb_block& m, const record_buffer* order,
-                                         std::vector<int>& left, int line) {
-  const mlDMA item = m.at.item.link(line);
-  return std::ranges::find_if(left, [&](int n) {
-    return occ_value(order, bq::value::item, n) == item &&
-           (item || text_in(order, bq::text::description, n) == m.at.description.text(line));
-  });
-}
-
 brought_line line_as_told(const vb_block& m, const record_buffer* order, int from, int line) {
   const std::string open = text_in(order, bq::text::open, from);
   const auto typed = [&](field quantity) { return quantity.text(line) == open ? "" : quantity.text(line); };
@@ -147,28 +138,28 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
           m.at.amount.number(line) - m.own.freight_share.number(line)};
 }
 
-// The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since.
-// One that he has added finds none of the order's left for it, and stays; one with serial numbers may have
-// become several. Null: all stay. Where the `right` order has goods that he has added, he may have made the
-// lines into its own already; or it is the same order, changed since. Goods of the right order that a filed
-// bill has received are a fact, and so is what they have cost.
+// The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since,
+// and what he has added stays. Null: all stay. Where the `right` order has goods that he has added, he may
+// have made the lines into its own already; or it is the same order, changed since. Goods of the right order
+// that a filed bill has received are a fact, and so is what they have cost.
 std::optional<std::vector<brought_line>> take_off(const vb_block& m, const record_buffer* order,
                                                   const record_buffer* right) {
   const bool is_same = head_of(order)->address == head_of(right)->address;
   const auto has_come = [&](mlDMA item) { return occ_locate_value(m.working_record, vb::value::item, item); };
-  std::vector<int> left = lines_to_copy(m, order), gone;
+  const open_lines ordered(purchase_orders, order);
+  const bool is_older = m.doc_address && !m.own.order_line.lines();  // it doesn't tell what was added
+  std::vector<int> gone;
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
-    const auto from = is_blank(m, line) ? left.end() : line_of_order(m, order, left, line);
-    const bool is_added = from == left.end() && !is_blank(m, line);
     const mlDMA item = m.at.item.link(line);
-    const bool is_of_right = item && occ_locate_value(right, bq::value::item, item);
+    const int from = ordered.line_numbered(m.own.order_line.number(line));
+    const bool is_added = !is_older && !is_blank(m, line) && (!from || ordered.goods[from].item != item),
+               is_of_right = item && occ_locate_value(right, bq::value::item, item);
     if (is_added ? is_same || is_of_right : is_of_right && has_come(item)) return std::nullopt;
-    if (!is_added) gone.push_back(line);
+    if (is_added) continue;
+    gone.push_back(line);
     const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
-    if (from == left.end() || is_marked) continue;
-    brought.push_back(line_as_told(m, order, *from, line));
-    left.erase(from);
+    if (from && !is_marked) brought.push_back(line_as_told(m, order, from, line));
   }
   for (auto line = gone.rbegin(); line != gone.rend(); ++line) remove_line(m, *line);
   return brought;

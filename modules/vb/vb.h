@@ -19,7 +19,8 @@ struct vb_fields {
   field centres;  // for all accounts that have none
 
   // Lines
-  field received, freight_share, job_amount, job_margin, job_billing, job_cost_account, job_sales_account;
+  field order_line, received, freight_share, job_amount, job_margin, job_billing, job_cost_account,
+      job_sales_account;
 };
 
 struct vb_block : purchase_block {

@@ -110,7 +110,7 @@ bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
       "(flags|time|stock_numbers?|stock_made_up|former_stock|taken|arrived|cost_told_by|line_id|line_number|"
-      "last_line_id|"
+      "last_line_id|come|"
       "last_number|order_line|(\\w+_)?typed)"
       "\\b.*"
       "|ko#.* status:1 = 2");

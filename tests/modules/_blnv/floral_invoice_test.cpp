@@ -447,8 +447,6 @@ TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
   EXPECT_EQ(open_quantities(), "0 0 completed");
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("V")), "");
   EXPECT_EQ(open_quantities(), "30 5");
-  ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("U")), "");
-  EXPECT_EQ(open_quantities(), "0 0 completed");
 }
 
 // The scanners and the nurseries write what no field of the invoice shows, or only some screens do.

@@ -71,26 +71,31 @@ TEST_F(orders, ship_what_was_typed_on_a_new_line_though_another_one_was_shipped)
             "");
 }
 
-// 4 rakes at 20.00 go later than 5 at 18.00.
-TEST_F(orders, charge_what_was_agreed_for_the_line_that_was_taken_off_the_first_invoice) {
-  const std::string invoice = "enter BAKER\ngo KO\nenter 2001\n";
-  EXPECT_EQ(
-      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 4 | RAKE | 5 | RAKE\n"
-                   "go UP:2\nenter 18\n" +
-                   filed + "open NV\n" + invoice + "go IN:1\npress Ctrl+Delete\n" + filed + invoice +
-                   "expect SU = 80.00\n"),
-      "");
+// 4 rakes at 20.00 and 5 at 18.00 are ordered. What isn't on the first invoice is charged as agreed, whatever
+// the others have cost there.
+TEST_F(orders, charge_for_what_is_left_of_each_line_what_was_agreed_there) {
+  const std::string first = "go IN:1\npress Ctrl+Delete\n";  // line
+  std::string steps = "pass contains backordered\n";
+  int number = 2001;
+  for (const auto& [changed, rest] : {std::pair{first, "80.00"},
+                                      {"go UP:1\nenter 18\ngo QS:2\nenter 0\n"s, "90.00"},
+                                      {first + "go UP:1\nenter 20\ngo QS:1\nenter 2\n", "134.00"}}) {
+    const std::string invoice = "enter BAKER\ngo KO\nenter " + std::to_string(number++) + "\n";
+    steps += "open KO\nenter BAKER\ngo QO:1\nenter 4 | RAKE | 5 | RAKE\ngo UP:2\nenter 18\n" + filed +
+             "close\nopen NV\n" + invoice + changed + filed + invoice + "expect SU = " + rest + "\n" + filed +
+             "close\n";
+  }
+  EXPECT_EQ(company.play(steps), "");
 }
 
-// 5 rakes at 20.00 go at 18.00, and 4 that were ordered at 18.00 later.
-TEST_F(orders, charge_what_was_agreed_for_the_line_that_waits_when_the_others_price_is_put_right) {
-  const std::string invoice = "enter BAKER\ngo KO\nenter 2001\n";
-  EXPECT_EQ(
-      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 5 | RAKE | 4 | RAKE\n"
-                   "go UP:2\nenter 18\n" +
-                   filed + "open NV\n" + invoice + "go UP:1\nenter 18\ngo QS:2\nenter 0\n" + filed + invoice +
-                   "expect SU = 72.00\n"),
-      "");
+// Gloves were shipped and became rakes by mistake, and then the order got another customer.
+TEST_F(orders, wait_for_nothing_again_when_a_shipped_item_is_back) {
+  const std::string shown = "go KO\nenter 2001\n";
+  EXPECT_EQ(company.play("pass has been invoiced to | Y\nopen KO\nenter BAKER\ngo QO:1\nenter 2 | GLOVES\n" +
+                         filed + "open NV\ngo KO\nenter 2001\n" + filed + "close\n" + shown +
+                         "go IN:1\nenter RAKE\n" + filed + shown + "expect ND:1 = 2\ngo NM\nenter MILLER\n" +
+                         filed + shown + "go IN:1\nenter GLOVES\n" + filed + shown + "expect ND:1 = 0\n"),
+            "");
 }
 
 // The hose has been shipped. The customer wants fewer rakes on either line, and then none of the first.
@@ -343,6 +348,14 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_ar
       "expect DS:1 = As agreed\nexpect UP:1 = 4.40";
   EXPECT_EQ(company.play("open KO\n" + typed + "\n" + filed + "close\nopen NV\n" + typed + "\n" + filed +
                          "close\nopen QUOTE\n" + typed + "00\n" + filed),
+            "");
+}
+
+// Rakes at 4.40 are ordered, and invoiced. Shovels were meant.
+TEST_F(orders, with_a_wrong_item_tell_what_the_right_one_costs_on_their_invoice) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 4.40\n" + filed +
+                         "open NV\ngo KO\nenter 2001\n" + filed +
+                         "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 4.40\n"),
             "");
 }
 

@@ -166,7 +166,7 @@ TEST_F(orders, are_on_backorder_as_long_as_an_invoice_that_stands_has_left_a_res
 
 TEST_F(orders, keep_the_rest_of_each_line_when_an_invoice_is_filed_again_as_it_was) {
   const std::string taken = "open NV\ngo KO\nenter 2001\n", order = "open KO\ngo KO\nenter 2001\n",
-                    rests = order + "expect ND:1 = 5\nexpect ND:2 = 2\n";
+                    rests = order + "expect ND:1 = 7\nexpect ND:2 = 0\n";
   ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | | 10 | RAKE | 5 | RAKE\n" +
                          filed + taken + "go QS:2\nenter 2\n" + filed + taken + "go QS:1\nenter 8\n" + filed +
                          "open NV\n" + recall("1001") + undone("V") + rests + "open NV\n" + recall("1002") +
