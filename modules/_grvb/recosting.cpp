@@ -84,6 +84,7 @@ int cost_lot_field() {
   const bool listed = star_typed();
   if (is_abandoned() || (!was_edited() && !listed)) return 0;
   take_lot_number();
+  const flag_scope no_adding(current_pws(), flag::no_add_question);
   pick_seed_item({.with_lots = true}, choice);
   // Whoever names a variety alone means one of its lots.
   const seed_goods variety(choice.variety, current_database());

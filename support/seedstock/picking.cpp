@@ -115,10 +115,20 @@ struct seed_search {
     return false;
   }
   bool find_variety_in(const std::string& text);
+  mlDMA add_variety(const std::string& number) const;
   bool find_lot_in(const std::string& number);
   bool find_lot_alone(const std::string& number);
   void offer_lots();
 };
+
+// On its own screen, which begins with the number.
+mlDMA seed_search::add_variety(const std::string& number) const {
+  const std::string typed = task->edit_text;  // the lot, too
+  set_edit_text(task, number);
+  const mlDMA added = add_record(task, "INVENTORY");
+  set_edit_text(task, typed);
+  return added;
+}
 
 bool seed_search::find_variety_in(const std::string& text) {
   bool is_open = has_wildcard(text);
@@ -126,7 +136,10 @@ bool seed_search::find_variety_in(const std::string& text) {
   const bool may_list = !escapes(task) && !task->has(flag::driven);
   if (!found.variety && may_list) found.variety = pick_variety(text, asked.package_filter);
   if (found.variety) return true;
-  return refuse(is_open || !may_list ? "" : "Item not found");
+  if (is_open || !may_list) return refuse("");
+  if (!asked.with_lots || !may_ask_to_add(task)) return refuse("Item not found");
+  if (wants_to_add(0, "?Item not found - add it now")) found.variety = add_variety(text);
+  return found.variety || refuse("");
 }
 
 bool seed_search::find_lot_in(const std::string& number) {

@@ -18,7 +18,7 @@ struct seed_choice {
 };
 
 struct seed_pick {
-  bool with_lots = false;
+  bool with_lots = false;  // as documents ask: a variety that isn't on file may be added, too
   // The line moves stock: the list of lots opens when none is typed.
   bool moves_stock = false;
   // Lots that are for sale. Without it, and with moves_stock, a new lot may be made here.

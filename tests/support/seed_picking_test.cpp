@@ -78,7 +78,7 @@ TEST_F(seed_field, finds_or_offers_varieties_and_lots) {
                {"soy", sale, no_row, "SOY100 ", soy, 0},
                {"soy.*", sale, second_row, "SOY100.A 60LB BAG:WH2", soy, a},
                {"soy.x", sale, no_row, "soy.x! ", 0, 0, "Lot not found"},
-               {"rye", order, no_row, "rye! ", 0, 0, "Item not found"}};
+               {"rye", order, no_row, "rye! ", 0, 0, "?Item not found - add it now?"}};
   for (const auto& c : cases) {
     seed_choice found;
     take_shown();

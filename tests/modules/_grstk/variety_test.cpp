@@ -347,6 +347,33 @@ expect CODE empty)"),
             "");
 }
 
+// Whoever doesn't want that, or leaves its screen, is still on the line.
+TEST_F(varieties, can_be_added_from_a_document) {
+  EXPECT_EQ(company.play(R"(open VB
+enter BASIN
+go QO:1
+enter 100 | OATS.J1
+message Item not found - add it now
+answer N
+expect at IN:1
+press Enter
+message Item not found - add it now
+answer Y
+expect screen INVENTORY
+press F9
+expect at IN:1
+press Enter
+message Item not found - add it now
+answer Y
+expect CODE = OATS
+enter Jerry
+press F10
+message Lot not found - add it now
+answer Y
+expect IN:1 = OATS.J1)"),
+            "");
+}
+
 TEST_F(varieties, are_numbered_by_their_series_also_as_copies) {
   put_module_setting(db, "inventory", "nm", 0, "", "V100");
   EXPECT_EQ(company.play("open INVENTORY\nexpect CODE = V100\ngo NAME\nenter Clover\npress Alt+F10\n"
