@@ -48,6 +48,9 @@ mlDMA pick_by_name(const std::string& pattern);
 int set_search_key();
 int show_search();
 void forget_search();
+// putting_right.cpp
+bool keeps_stock_on_its_account(card& now);  // asks before another one is filed
+void tell_what_lots_keep(mlDMA variety);     // once it is filed
 // fields.cpp
 int CopyDiscounts();
 int GetUoM();

@@ -1,10 +1,7 @@
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
-#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "exports.h"
-#include "grkit/lot_moves.h"
-#include "grkit/packages.h"
 #include "grstk.h"
 #include "key_codes.h"
 #include "rightskit/rightskit.h"
@@ -94,27 +91,6 @@ bool tells_weight_of_unit(card& now) {
   return true;
 }
 
-// All lots that have no account of their own.
-bool is_stock_on(mlDMA account, const seed_goods& variety) {
-  const record_buffer* const r = variety.record();
-  if (number_in(r, variety::text::loose_worth)) return true;
-  for (int n = occ_count_values(r, variety::value::lots); n; --n) {
-    const seed_goods lot(occ_value(r, variety::value::lots, n), r->database);
-    const composite_account own = account_of(lot, lot::accounts::inventory, variety::accounts::inventory);
-    if (own.account == account && total(worth_of_stock(lot))) return true;
-  }
-  return false;
-}
-
-bool keeps_stock_on_its_account(card& now) {
-  const seed_goods stored(current_cards().address, current_database());
-  if (!stored ||
-      read_card(current_database(), *now.kind, current_cards().address)["STOCKACCT"] == now["STOCKACCT"])
-    return true;
-  const mlDMA former = occ_value(stored.record(), variety::value::accounts, variety::accounts::inventory);
-  return !is_stock_on(former, stored) || may_change_stock_account();
-}
-
 // Another number may be that of a new variety, typed over a stored one by mistake.
 bool may_file(card& now) {
   if (!current_cards().address && !tells_weight_of_unit(now)) return false;
@@ -163,25 +139,8 @@ void make_dormant(const std::vector<mlDMA>& lots) {
   }
 }
 
-// Seed that has come stays in the package that its lot and its documents name, also when that was a mistake.
-void tell_lots_in_former_package(mlDMA address) {
-  const std::string former = text_in(current_cards().shown, labelled("PACKAGE"));
-  if (former.empty() || same_package(former, labelled("PACKAGE").text())) return;
-  const record_ptr r(rcred(current_database(), address));
-  std::string lots;
-  for (int n = 1, count = occ_count_values(r.get(), variety::value::lots); n <= count; ++n) {
-    const seed_goods lot(occ_value(r.get(), variety::value::lots, n), current_database());
-    if (stock_of(lot) && same_package(text_in(lot.record(), lot::text::package), former))
-      lots += (lots.empty() ? "" : ", ") + text_in(lot.record(), lot::text::number);
-  }
-  if (lots.empty()) return;
-  const std::string told = "These lots are still in " + former + ": " + lots +
-                           "\rIf that is wrong, put it right on the lots first, then on their documents.";
-  show_alert(alert::plain, with_backslashes(told).c_str());
-}
-
 void filed(mlDMA variety) {
-  tell_lots_in_former_package(variety);
+  tell_what_lots_keep(variety);
   constexpr std::size_t most = 10;
   series_filed(0, series_module, series_key, 0, global.station_code, labelled("CODE").text().c_str());
   const std::vector<mlDMA> empty = empty_lots(variety);

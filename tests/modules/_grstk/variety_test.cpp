@@ -329,7 +329,7 @@ press F6)"),
             "");
 }
 
-// 24-01 was bought in bags of 140M, and its value is on 1200.
+// 24-01 came in bags of 140M, and its value is on 1200. A later lot was bought at the mistyped standard cost.
 TEST_F(varieties, tell_what_stays_as_it_was_when_they_are_put_right) {
   EXPECT_EQ(company.play(R"(open INVENTORY
 enter SOY24
@@ -341,7 +341,34 @@ enter 1210
 press F10
 message stays on the former account
 answer Y
-message These lots are still in 140M BAG: 24-01
+message Still in 140M BAG: 24-01
+answer
+expect CODE empty
+enter BRM40
+click Details
+go STDCOST
+enter 26.00
+press F10
+expect CODE empty
+close
+open VB
+enter BASIN
+go QO:1
+enter 100 | BRM40.B9
+message Lot not found - add it now
+answer Y
+go UP:1
+enter 2.55
+press F10
+expect NM empty
+close
+open INVENTORY
+enter BRM40
+click Details
+go STDCOST
+enter 2.60
+press F10
+message Still at the former standard cost: B9
 answer
 expect CODE empty)"),
             "");
@@ -668,7 +695,7 @@ TEST_F(varieties, have_the_figure_that_was_typed_last) {
 // sold.
 TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
   EXPECT_EQ(
-      company.play("pass lots are still in\n"
+      company.play("pass Still in 50LB BAG\n"
                    "open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo COSTUNIT\nenter U\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\npass add it now | Y\nopen VB\n"
                    "enter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\npress F10\n"
