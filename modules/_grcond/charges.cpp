@@ -141,7 +141,8 @@ void weigh_lines(const sheet_block& m) {
     if (f == c.in || f == c.dirt || f == c.clean) told.emplace_back(f, f.number());
   c.clean.put_amount(clean_on_lines(m));
   c.in.put_amount(whole(all_pounds(m.from)));
-  c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
+  const bool is_clean = c.clean.number() != 0;  // until then nobody knows how much of it was dirt
+  c.dirt.put_amount(is_clean ? c.in.number() - c.clean.number() - c.screenings.number() : 0);
   for (const auto& [weight, pounds] : told) {
     weight.put_amount(pounds);
     balance_weights(m, weight);

@@ -166,22 +166,17 @@ told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
           .offset = told_in(at.offset)};
 }
 
-// Seed is only taken from where it lies. `picked`: the place that was picked with it, or its main one.
+// `picked`: the place that was picked with the goods, or their main one.
 void put_told(const sheet_block& m, const sheet_fields& at, int line, const told_terms& told,
               const std::string& picked) {
   const seed_goods goods = at.goods(line);
   if (!goods) return;
-  const std::string package =
-      told.place.package.empty() ? SeparateHowpak(picked).package : told.place.package;
-  const bool lies_there =
-      goods.is_lot() && stock_at(goods.record(), CombineHowpak(package, told.place.location)) > 0;
-  if (picked == main_place_of(at.lot().link(line)) && (&at == &m.to || lies_there)) {
-    put_if_empty(at.package, told.place.package, line);
-    put_if_empty(at.location, told.place.location, line);
-  }
   const std::string unit = at.unit.empty(line) ? goods.unit() : at.unit.text(line);
-  // Twenty bags of 25 pounds are 500 pounds of the right lot, too, whatever that is packed in.
-  if (unit == told.unit && unit.starts_with('U')) put_if_empty(at.package, told.place.package, line);
+  const bool is_bagged = unit == told.unit && unit.starts_with('U');
+  const packing place =
+      &at == &m.from ? place_to_take_from(told.place, goods, picked, is_bagged) : told.place;
+  put_if_empty(at.package, place.package, line);
+  put_if_empty(at.location, place.location, line);
   if (unit == told.unit || told.unit.empty()) at.cost.put(told.cost, line);
   if (!at.account.link(line)) at.account.put_account(told.account, line);
   if (!at.offset.link(line)) at.offset.put_account(told.offset, line);

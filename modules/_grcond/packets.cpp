@@ -161,10 +161,12 @@ static void take_split_back(const sheet_block& m, int line, amount more) {
   const int split = line + 1;
   const amount rest = at.quantity.quantity(split) - more;
   if (!more || !quantity_of(current_pws()->before_text) || !is_rest(at, split)) return;
-  if (rest > 0)
+  if (rest > 0) {
     put_units(at.quantity, rest, split);
-  else
+    at.extend(split);
+  } else {
     DeleteCoupledLine(cursor_scope(at.item).task, split);
+  }
   redisplay();
 }
 

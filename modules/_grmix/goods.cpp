@@ -199,25 +199,15 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
           .may_be_slip = over.is_of(at.columns(), line, over.before.variety, over.before.lot)};
 }
 
-// Seed is only taken from where it lies, or from the place that was picked with it. Bags of a told size are
-// as many pounds of any lot.
-packing place_to_take_from(const packing& told, const seed_choice& now, const std::string& unit, int db) {
-  const record_ptr lot = read_of(db, T_LOT, now.lot);
-  if (!lot) return told;
-  const std::string main_place = main_place_of(now.lot),
-                    package = told.package.empty() ? SeparateHowpak(main_place).package : told.package;
-  const bool lies_there = stock_at(lot.get(), CombineHowpak(package, told.location)) > 0;
-  if (lies_there && now.place == main_place) return told;
-  return {unit.starts_with('U') ? told.package : "", ""};
-}
-
 void keep_told(const blend_block& m, const blend_side& at, int line, const former_line& before,
                const seed_choice& now) {
   const told_line& told = before.told;
   const bool is_another_variety = now.variety != before.goods.variety;
   if (is_another_variety || now.lot != before.goods.lot) {
-    const packing place =
-        &at == &m.from ? place_to_take_from(told.place, now, at.unit.text(line), m.database) : told.place;
+    const bool is_bagged = at.unit.text(line).starts_with('U');
+    const packing place = &at == &m.from
+                              ? place_to_take_from(told.place, {now.lot, m.database}, now.place, is_bagged)
+                              : told.place;
     at.cost.put(told.cost, line);
     at.package.put(place.package, line);
     at.location.put(place.location, line);

@@ -58,6 +58,16 @@ void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
   at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
 }
 
+packing place_to_take_from(const packing& told, const seed_goods& lot, const std::string& picked,
+                           bool is_bagged) {
+  if (!lot.is_lot()) return told;
+  const std::string main_place = main_place_of(head_of(lot.record())->address),
+                    package = told.package.empty() ? SeparateHowpak(main_place).package : told.package;
+  const bool lies_there = stock_at(lot.record(), CombineHowpak(package, told.location)) > 0;
+  if (lies_there && picked == main_place) return told;
+  return {is_bagged ? told.package : "", ""};
+}
+
 // The filed sheet was the first to fill the lot: what has come since may have taken over what that cost.
 static bool was_first_in(const seed_goods& goods, const record_buffer* filed) {
   return filed && goods.is_lot() &&

@@ -26,6 +26,7 @@
 #include <map>
 #include <set>
 #include "grkit/lot_moves.h"
+#include "grkit/packages.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
 #include "modules/document/lines.h"
@@ -152,6 +153,10 @@ bool pick_goods(any_sheet&, const sheet_fields&, int line, const seed_pick&, see
 
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
+// Where the right lot is taken from, when somebody has told a place beside a wrong one: there, if it lies
+// there and no other place was picked with it. Bags of a told size are as many pounds of any lot.
+packing place_to_take_from(const packing& told, const seed_goods& lot, const std::string& picked,
+                           bool is_bagged);
 // In the line's unit. What the filed sheet has put there doesn't count: it is being corrected.
 double cost_of_goods(const any_sheet&, const sheet_fields&, int line);
 // Puts that in. A TO line gets what its lot costs when the sheet is filed, unless somebody tells another

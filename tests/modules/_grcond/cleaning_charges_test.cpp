@@ -103,16 +103,17 @@ TEST_F(seed_plant, bills_who_buys_for_cash_what_is_owed_until_a_receipt_settles_
 // Of 1000 pounds 60 were screenings. They are charged where the customer lives, if at all, also when an order
 // tells who that is.
 TEST_F(seed_plant, charges_screenings_by_the_state_of_the_customer) {
-  EXPECT_EQ(
-      company.play("pass add it now | Y\npass requires Purchase\npass special instructions\nopen KO\ngo NA\n"
-                   "enter SANDHILL\ngo CP\nenter X7\ngo OQ:1\nenter 10\ngo IN:1\nenter BRM40\npress F10\n"
-                   "expect NA empty\npress F9\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
-                   "enter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A31 | 900\nclick Charges\ngo SC\n"
-                   "enter 60\nexpect TI = 1000\nexpect DI = 40\nexpect TC = 35.45\ngo NA\nenter SANDHILL\n"
-                   "expect CW:2 empty\nexpect TC = 35.00\ngo NA\nenter LINDEN\nexpect TC = 35.45\n"
-                   "go NA\npress Delete Enter\nexpect TC = 35.45\nclick Work\ngo KO\nenter 26001\n"
-                   "expect NA = SANDHILL\nexpect TC = 35.00\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\npass requires Purchase\npass special instructions\nopen KO\ngo NA\n"
+                "enter SANDHILL\ngo CP\nenter X7\ngo OQ:1\nenter 10\ngo IN:1\nenter BRM40\npress F10\n"
+                "expect NA empty\npress F9\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                "enter ALF301.A25 | 1000\nexpect DI empty\ngo IT:1\nenter ALF301.A31 | 900\nclick Charges\n"
+                "go SC\n"
+                "enter 60\nexpect TI = 1000\nexpect DI = 40\nexpect TC = 35.45\ngo NA\nenter SANDHILL\n"
+                "expect CW:2 empty\nexpect TC = 35.00\ngo NA\nenter LINDEN\nexpect TC = 35.45\n"
+                "go NA\npress Delete Enter\nexpect TC = 35.45\nclick Work\ngo KO\nenter 26001\n"
+                "expect NA = SANDHILL\nexpect TC = 35.00\n"),
+            "");
 }
 
 // Clover is cleaned at 5.00 for 100 pounds. The fee for a sample is no matter of weight. Screenings have a
