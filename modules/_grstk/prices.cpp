@@ -1,5 +1,6 @@
 // The screen PRICES: four price lines of many varieties, typed, computed by formulas, or copied down.
 #include <cmath>
+#include <optional>
 #include <sstream>
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
@@ -33,12 +34,17 @@ std::string unit_text(const record_buffer* r) {
 
 // Formulas -------------------------------------------------------------------------------------------------
 
-// Whoever puts the formula of a column right means the price that stood there before the wrong one.
-amount price_before_formula(int column, int line) {
-  const amount now = labelled(prices[column]).number(line);
+// What the formula of its column has made a price of. Nothing: it was listed so, or typed since.
+std::optional<amount> made_of(int column, int line) {
   amount result = 0, before = 0;
   std::istringstream told(labelled(made[column]).text(line));
-  return told >> result >> before && result == now ? before : now;
+  const bool is_made = told >> result >> before && result == labelled(prices[column]).number(line);
+  return is_made ? std::optional(before) : std::nullopt;
+}
+
+// Whoever puts a formula right means the prices that stood there before the wrong one.
+amount price_before_formula(int column, int line) {
+  return made_of(column, line).value_or(labelled(prices[column]).number(line));
 }
 
 // False: it can't be read, or gives what no price can be.
@@ -55,6 +61,24 @@ bool compute(const std::string& formula, int column, int line, amount* price) {
   return true;
 }
 
+void put_made(int column, int line, amount price) {
+  const amount before = price_before_formula(column, line);
+  labelled(prices[column]).put_amount(price, line);
+  labelled(made[column]).put(std::to_string(price) + ' ' + std::to_string(before), line);
+}
+
+// Columns behind it that were worked out from it follow.
+void follow_formulas(int column) {
+  for (int next = column + 1; next < price_columns; ++next) {
+    const std::string formula = labelled(formulas[next]).text();
+    if (formula.find(prices[column]) == formula.npos) continue;
+    for (int line = 1; line <= lines_listed(); ++line)
+      if (amount price = 0; made_of(next, line) && compute(formula, next, line, &price))
+        put_made(next, line, price);
+    follow_formulas(next);
+  }
+}
+
 void recalculate(const std::string& formula, int column) {
   std::vector<amount> computed;
   for (int line = 1; line <= lines_listed(); ++line) {
@@ -63,12 +87,9 @@ void recalculate(const std::string& formula, int column) {
     show_alert(alert::plain, "This formula can't be worked out. The prices stay as they are.");
     return;
   }
-  for (int line = 1; line <= lines_listed(); ++line) {
-    const amount before = price_before_formula(column, line),
-                 now = computed[static_cast<std::size_t>(line - 1)];
-    labelled(prices[column]).put_amount(now, line);
-    labelled(made[column]).put(std::to_string(now) + ' ' + std::to_string(before), line);
-  }
+  for (int line = 1; line <= lines_listed(); ++line)
+    put_made(column, line, computed[static_cast<std::size_t>(line - 1)]);
+  follow_formulas(column);
   many().changed = true;
 }
 

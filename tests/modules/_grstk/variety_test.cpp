@@ -182,22 +182,22 @@ go F1
 enter P1*10.5
 message Recalc this column
 answer Y
+go F2
+enter P1*2
+message Recalc this column
+answer Y
 go F1
 enter P1*1.05
 message Recalc this column
 answer Y
 expect P1 = 63.0000
+expect P2 = 126.0000
 go F2
 enter P1*
 message Recalc this column
 answer Y
 message This formula
 answer
-go F2
-enter P1*2
-message Recalc this column
-answer Y
-expect P2 = 126.0000
 go F2
 press Delete Enter
 expect P2 empty
