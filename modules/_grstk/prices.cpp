@@ -67,15 +67,16 @@ void put_made(int column, int line, amount price) {
   labelled(made[column]).put(std::to_string(price) + ' ' + std::to_string(before), line);
 }
 
-// Columns behind it that were worked out from it follow.
-void follow_formulas(int column) {
+// What was worked out from a price further left follows it.
+void follow_price(int column, int line) {
   for (int next = column + 1; next < price_columns; ++next) {
     const std::string formula = labelled(formulas[next]).text();
-    if (formula.find(prices[column]) == formula.npos) continue;
-    for (int line = 1; line <= lines_listed(); ++line)
-      if (amount price = 0; made_of(next, line) && compute(formula, next, line, &price))
-        put_made(next, line, price);
-    follow_formulas(next);
+    amount price = 0;
+    if (formula.find(prices[column]) == formula.npos || !made_of(next, line) ||
+        !compute(formula, next, line, &price))
+      continue;
+    put_made(next, line, price);
+    follow_price(next, line);
   }
 }
 
@@ -87,9 +88,10 @@ void recalculate(const std::string& formula, int column) {
     show_alert(alert::plain, "This formula can't be worked out. The prices stay as they are.");
     return;
   }
-  for (int line = 1; line <= lines_listed(); ++line)
+  for (int line = 1; line <= lines_listed(); ++line) {
     put_made(column, line, computed[static_cast<std::size_t>(line - 1)]);
-  follow_formulas(column);
+    follow_price(column, line);
+  }
   many().changed = true;
 }
 
@@ -154,7 +156,10 @@ int RecalcPrices() {
   const int line = std::max<int>(task->curline, 1),
             last = key == '=' ? lines_listed() : std::min(line + 1, lines_listed());
   const std::string price = at.text(line);
-  for (int n = line + 1; n <= last; ++n) at.put(price, n);
+  for (int n = line + 1; n <= last; ++n) {
+    at.put(price, n);
+    follow_price(column, n);
+  }
   at.go(key == '+' ? last : line);
   many().changed = true;
   return 0;
@@ -174,6 +179,8 @@ int FilePrices() {
 // What only selects or computes is nothing to lose.
 int ChangedPrices() {
   constexpr const char* asks[] = {"DESCR", "CLASSES", "PKG", "TRAITS", "FROM", "F1", "F2", "F3", "F4"};
+  if (const int column = column_of(prices, current_pws()->curprompt); column >= 0)
+    follow_price(column, std::max<int>(current_pws()->curline, 1));
   if (column_of(asks, current_pws()->curprompt) < 0) many().changed = true;
   return 0;
 }
