@@ -325,14 +325,10 @@ void follow_day(nv_block& m) {
   if (!is_paid_at_once(m) && m.at.customer.link()) tax_as_on_day(m);
 }
 
-static bool renew_prices_of_day(nv_block& m) {
-  return m.at_till ? renew_till_prices(m) : follow_list_of_day(m);
-}
-
 void day_typed(nv_block& m) {
   keep_home_money(m, m.at.cost);  // the day may have another rate
   if (is_paid_at_once(m)) return;
-  const bool has_new_prices = renew_prices_of_day(m);
+  const bool has_new_prices = follow_list_of_day(m);
   if (has_new_prices && m.at_till)
     enter_tender(m);
   else if (has_new_prices)
@@ -390,11 +386,6 @@ static void show_his_head(nv_block& m, const record_buffer* customer, head his,
     take_customers_terms(m, customer, kept_terms);
 }
 
-// `listed`: the lines of a stored invoice that follow the list.
-static bool renew_customers_prices(nv_block& m, const std::vector<int>& listed) {
-  return m.at_till ? renew_till_prices(m, listed) : renew_prices(m, listed);
-}
-
 bool enter_customer(nv_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
@@ -429,7 +420,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   show_his_head(m, customer.get(), his, kept_terms);
   const bool is_paid = m.own.cash.number() && !m.own.on_account.number();
   if (is_paid) listed.clear();  // what was paid at once has cost that
-  bool has_new_prices = is_another && renew_customers_prices(m, listed);
+  bool has_new_prices = is_another && renew_prices(m, listed);
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);

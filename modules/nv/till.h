@@ -11,8 +11,7 @@ bool charge_lines(nv_block&);            // anew. True: they come to something e
 // At the till, or a stored sale that the office puts right: its lines come to what they would at the till.
 bool is_sold_at_till(const nv_block&);
 std::optional<amount> amount_at_till(const sale_block&, int line);
-void charge_typed_price(nv_block&, int line);                            // by the office, on such a sale
-bool renew_till_prices(nv_block&, const std::vector<int>& listed = {});  // as renew_prices
+void charge_typed_price(nv_block&, int line);  // by the office, on such a sale
 // Of a sale that is copied, since what was typed isn't, or whose discounts are others now
 void tell_amounts_as_they_stand(nv_block&);
 void show_tills_prices(nv_block&);  // of a stored sale, before what was taken off

@@ -299,7 +299,7 @@ static void mark_sale_discount(const nv_block& m) {
 
 void settle_till_line(nv_block& m, int line) {
   charge_line(m, line);
-  line_changed(m, line);
+  if (!m.line_busy) line_changed(m, line);
 }
 
 bool charge_lines(nv_block& m) {
@@ -332,13 +332,6 @@ std::optional<amount> amount_at_till(const sale_block& s, int line) {
   const amount sold = quantity_sold(m, line), charged = amount_for(m, told, line);
   if (sold == told.quantity || leaves_discount(m, charged, line)) return charged;
   return rounded_product(price_in_record(m, price_of_amount(m, charged, sold)), sold, units_in_cent);
-}
-
-bool renew_till_prices(nv_block& m, const std::vector<int>& listed) {
-  if (m.doc_address && listed.empty()) return false;
-  const bool changed = renew_prices(m, listed);
-  charge_lines(m);
-  return changed;
 }
 
 void pos_line_entry(nv_block& m) {

@@ -111,10 +111,7 @@ int currency_field() {
 static void settle_invoice_line(sale_block& s, int line) {
   nv_block& m = invoice_of(s);
   clear_money(m, m.at.line_amount, line);
-  if (m.at_till) {
-    if (!m.line_busy) settle_till_line(m, line);
-    return;
-  }
+  if (m.at_till) return settle_till_line(m, line);
   calculate_line(m, line);
   if (!m.line_busy) calculate_totals(m, totals::tax_from_rate);
 }
