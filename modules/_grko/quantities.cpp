@@ -17,13 +17,6 @@ namespace {
 
 using text = seed_order::text;
 
-// A scanner may send a quantity right behind what stood there: 1.5.2 is 2.
-void tidy(field column, int line) {
-  const std::string typed = column.text(line);
-  if (std::ranges::count(typed, '.') > 1) column.put(typed.substr(typed.rfind('.') + 1), line);
-  tidy_quantity(column, line);
-}
-
 // 22 pounds are 9.979 kilos, and these 22.0001 pounds. A rounder quantity that is as much was meant.
 double measured(amount quantity, const seed_unit& from, const seed_unit& to, const seed_goods& goods) {
   double exact = static_cast<double>(quantity) / quantity_one;
@@ -121,7 +114,7 @@ void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
   const std::vector<int> at_list = lines_at_list_before(m, line);
   const std::string before = at.shipped.text(line);
-  tidy(at.ordered, line);
+  tidy_quantity(at.ordered, line);
   take_parts_along(m, line, at.ordered, before, [&m](int part) { ordered_typed(m, part); });
   at.shipped.put(before, line);  // the parts have changed that of their mix
   if (m.emptied_acres && sold_lines(m).mix_above(line)) m.emptied_acres = 0;  // the new one is for an acre
@@ -140,13 +133,13 @@ void ordered_typed(order_block& m, int line) {
 namespace {
 
 void extra_typed(order_block& m, int line) {
-  tidy(m.at.extra, line);
+  tidy_quantity(m.at.extra, line);
   follow_ordered(m, line, m.at.extra);
   follow_quantity(m, line);
 }
 
 void open_typed(order_block& m, int line) {
-  tidy(m.at.shipped, line);
+  tidy_quantity(m.at.shipped, line);
   if (!m.at.ordered.quantity(line)) m.at.ordered.put(m.at.shipped.text(line), line);
   if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) put_open(m, line);  // emptied: all that is left
   take_parts_along(m, line, m.at.shipped, current_pws()->before_text,
