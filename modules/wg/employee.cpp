@@ -62,17 +62,17 @@ void hand_over_pay(const wg_block& b, const worker& now, int line) {
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
-// account, a category, a cost or a charge that was typed stays.
+// account, a category, a cost or a charge that was typed stays. But a salary is only for whoever gets one.
 void hand_over_line(wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const bool has_typed_rate = is_typed(at.rate, line);
+  const std::uint32_t kind = kind_of(at, line);
+  const bool was_salary = before.salary && kind & pay_kind::salary,
+             keeps_rate = is_typed(at.rate, line) && (now.salary || !was_salary);
   drop_charge(b, before, line);
   hand_over_work(b, now, line);
-  const std::uint32_t kind = kind_of(at, line);
-  // What was typed over a salary is the rate of an hour for whoever has none, also in the lines behind it.
-  const bool bore_salary = before.salary && !(has_typed_rate && now.salary);
-  at.kind.put(letters(kind & ~before.exempt & ~(bore_salary ? pay_kind::salary : 0)), line);
-  if (!has_typed_rate) hand_over_pay(b, now, line);
+  const std::uint32_t own_kind = was_salary && !keeps_rate ? kind & ~pay_kind::salary : kind;
+  at.kind.put(letters(own_kind & ~before.exempt), line);
+  if (!keeps_rate) hand_over_pay(b, now, line);
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);

@@ -522,6 +522,11 @@ expect TW = 720.00)"),
                    "go NM\npress Home Delete x9\nenter GUS\nexpect RT:1 = 30.00\nexpect RT:2 = 18.00\n"),
       "")
       << "a holiday has his own rate";
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
+                         "press Home Shift+End\nenter 2000.00\ngo NM\npress Home Delete x9\nenter GUS\n" +
+                         "expect TW = 144.00\n"),
+            "")
+      << "another salary isn't for whoever has none";
 }
 
 // Monday was no sick day, so it bears Dana's salary. The 30.00 that was typed over that on Tuesday is for
