@@ -330,7 +330,8 @@ int list_wage_codes() {
 
 static void take_wage_code(wg_block& b, const worker& who, const wage_code& code, int line) {
   const ticket_fields& at = b.at;
-  put_rate_of_code(b, code, line);
+  const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line);  // typed over that of a wrong code
+  if (!has_own_rate) put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty() && !is_typed(at.description, line))
     at.description.put(code.description, line);
