@@ -127,19 +127,20 @@ bool is_paid_by_salary(const worker& who, std::uint32_t kind) {
   return who.salary && !who.hourly && !(kind & ~who.exempt & ~pay_kind::away);
 }
 
-// He may have got a raise since the ticket was filed. A day that was forgotten then is paid as the next one
-// there, or as the last one once the period is over.
+// He may have got a raise since the ticket was filed. A day that was forgotten then, or had a wrong wage
+// code, is paid as the next one there, or as the last one once the period is over.
 static amount hourly_rate_on(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   const auto was_filed = [&](int n) { return !at.typed_together.empty(n); };
+  const bool has_wrong_rate = was_filed(line) && (at.rate.is_current() || at.employee.is_current());
   std::map<std::uint16_t, amount> usual_rates;  // by day
-  for (int n = was_filed(line) ? 0 : at.rate.lines(); n; --n) {
+  for (int n = has_wrong_rate ? 0 : at.rate.lines(); n; --n) {
     const bool is_usual = !is_typed(at.rate, n) && at.wage_code.empty(n) && !(kind_of(at, n) & ~who.exempt);
     if (was_filed(n) && is_usual && at.rate.number(n)) usual_rates[day_of(at, n)] = at.rate.number(n);
   }
   auto found = usual_rates.lower_bound(day_of(at, line));
-  const bool is_over = at.last_day.day() < today();
-  if (found == usual_rates.end() && is_over && !usual_rates.empty()) --found;
+  const bool is_past = was_filed(line) || at.last_day.day() < today();
+  if (found == usual_rates.end() && is_past && !usual_rates.empty()) --found;
   return found == usual_rates.end() ? who.hourly : rate_as_shown(b.rules, found->second);
 }
 

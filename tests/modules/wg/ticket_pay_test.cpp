@@ -394,16 +394,19 @@ TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_i
   EXPECT_EQ(company.play(newest + "go RT:1\npress Home Shift+End\nenter 29.00\nexpect RT:2 = 29.00\n"), "");
 }
 
-// The second was forgotten. Later days of a period that goes on are paid at the new rate.
-TEST_F(time_ticket, pays_a_day_that_is_added_after_a_raise_as_it_was_paid_then) {
+// The second was forgotten, and the third had a wage code by mistake. Later days of a period that goes on are
+// paid at the new rate.
+TEST_F(time_ticket, pays_a_day_that_is_added_or_put_right_after_a_raise_as_it_was_paid_then) {
   const std::string raised =
                         "open EMP\nenter OMAR\nclick Pay\ngo RATE\npress Home Shift+End\nenter 29.00\n"
                         "press F10\n" +
                         told("open time ticket still pays") + "expect CODE empty\nclose\n",
                     found = "open TIMETICKET\npress F2\nexpect @ = Select:\n";
   EXPECT_EQ(company.play("today 06082026\nopen TIMETICKET\nenter OMAR | 06012026 | 06142026\n"
-                         "enter 06012026 | | | | 8\ngo DT:2\nenter 06032026 | | | | 8\n" +
+                         "enter 06012026 | | | | 8\ngo DT:2\nenter 06032026 | | | | 8\n"
+                         "go CW:2\nenter SPRAY\n" +
                          kept + raised + found +
+                         "go CW:2\npress Home Shift+End Delete Enter\nexpect RT:2 = 19.25\n" +
                          "go DT:3\nenter 06022026 | | | | 8\nexpect RT:3 = 19.25\n"
                          "go DT:4\nenter 06082026 | | | | 8\nexpect RT:4 = 29.00\n" +
                          kept + "today 06152026\n" + found +
