@@ -112,7 +112,9 @@ static std::string side_of_item(const report_definition& d, const subtotal_page&
 
 // Beside the item above it, but for rules: these have a row of their own.
 static std::string row_of_item(const report_definition&, const subtotal_page& page, int n) {
-  const auto is_rule = [&](int item) { return rule_in(page.text(item_data, item)).length > 0; };
+  const auto is_rule = [&](int item) {
+    return rule_in(page.text(item_data, item)).length || rule_in(page.text(item_mask, item)).length;
+  };
   if (page.text(item_data, n).empty() && page.text(item_mask, n).empty()) return "";
   const int above = page.number(item_row, n - 1);
   return std::to_string(above ? above + (is_rule(n) || is_rule(n - 1)) : 1);
