@@ -183,6 +183,18 @@ static bool is_taken_for_sum(const data_words& words, const std::string& text) {
   });
 }
 
+// Of records that are chosen or sorted by what they will have come to when they are printed.
+static std::string fault_of_sum(int prompt, const std::string& translation) {
+  if (prompt != sort_data && prompt != filter_data) return "";
+  for (const std::string& sum : names_of_totals(definition_on_screen()))
+    if (names_variable(translation, sum))
+      return sum + " adds up what is printed.\xFE" +
+             (prompt == sort_data ? "Nothing can be sorted by it."
+                                  : "Groups are chosen by it on the page Subtotals,\xFE"
+                                    "below the data that ends them.");
+  return "";
+}
+
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
@@ -192,8 +204,8 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (words.messages.empty() && joins_words_and_figure(words, text, t))
     words.messages.push_back(
         "Words and figures or dates don't join.\xFEPut the words into {Printed as}: Sum #,###^##.");
-  if (std::string fault = fault_of_compared_days(words, text); !fault.empty())
-    words.messages.push_back(std::move(fault));
+  for (std::string fault : {fault_of_compared_days(words, text), fault_of_sum(prompt, t.text)})
+    if (!fault.empty()) words.messages.push_back(std::move(fault));
   const int with = compared_data(prompt);
   if (with) put_screen_text(with, line, as_compared(screen_text(with, line), text));
   if (with || prompt == default_data)

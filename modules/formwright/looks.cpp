@@ -70,13 +70,13 @@ static std::string as_words(std::string name) {  // NET_SALES: "Net sales"
 }
 
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like TOTAL OF NV: what is compared only
-// chooses. Where such a column is added up, it's headed by the name of that sum, since others like it may
-// stand beside it: OCTOBER, NOVEMBER. So is what is reckoned from other sums.
+// chooses, as behind IF. Where such a column is added up, it's headed by the name of that sum, since others
+// like it may stand beside it: OCTOBER, NOVEMBER. So is what is reckoned from other sums.
 std::string usual_title(const report_definition& d, const report_fields& in, int n) {
   const std::string told = in.text(data, n), text = shown_value(told), shown = without_comparisons(text);
   if (told.empty() || rule_in(told).length) return "";
   const std::string name_of_sum = as_words(in.text(total, n));
-  if (shown != text && !name_of_sum.empty()) return name_of_sum;
+  if (shown != told && !name_of_sum.empty()) return name_of_sum;
   if (multiplies_data(in_capitals(shown))) return "Value";
   data_words words = words_here(state());
   const translated t = translate(words, shown);

@@ -776,7 +776,17 @@ enter SUM
 press F10
 message Saved
 click Subtotals
-expect STARGET:2 = 300.00)"),
+expect STARGET:2 = 300.00
+
+# No sum is known before its records are printed
+click Select
+go SORT:2
+enter SUM
+message Nothing can be sorted by it
+answer
+go FDATA:3
+enter SUM
+message Groups are chosen by it)"),
             "");
 }
 
