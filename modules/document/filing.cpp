@@ -483,21 +483,15 @@ static bool hand_back(const document_block& b) {
   return true;
 }
 
-// A clerk who enters the documents of another day keeps that date. Today's doesn't outlast the day. 0: today.
-static std::uint16_t day_of_next(const document_block& b, bool has_entered_one) {
-  const std::uint16_t day = prompt_field(b.common.date).day();
-  return has_entered_one && day != b.today_day ? day : 0;
-}
-
-void go_on_with_blank(document_block& b, bool keeps_date) {
-  const std::uint16_t day = day_of_next(b, keeps_date);
+void go_on_with_blank(document_block& b) {
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
-  blank_document(b, day);
+  blank_document(b);
 }
 
 enum class filed { no, changed, as_new };
 
 static void finish(document_block& b, filed how) {
+  if (how == filed::as_new) note_day(b);
   const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
   if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
   const bool was_only_seen = how == filed::no && b.kind->f10_leads_on,
@@ -507,14 +501,14 @@ static void finish(document_block& b, filed how) {
     rcclr(0);
     close_document(&b);
   } else if (copy) {
-    make_new_of_it(b, 0, day_of_next(b, how == filed::as_new));
+    make_new_of_it(b, 0, how == filed::as_new ? day_of_next(b) : 0);
   } else if (stay && b.doc_address) {
     load_document(b);
     current_pws()->raise(flag::jump);
   } else if (!b.working_record || b.kind->f10_leads_on || b.kind->save_keys_stay) {
     // Any other was only looked at, and still is.
     if (!b.kind->number) note_left(b);
-    go_on_with_blank(b, how == filed::as_new);
+    go_on_with_blank(b);
   }
 }
 

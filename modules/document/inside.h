@@ -29,7 +29,10 @@ inline bool is_scripted() { return current_pws()->script_mode != 0; }
 // life.cpp
 bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
-void blank_document(document_block&, std::uint16_t day);  // 0: today
+// A clerk who enters the documents of another day keeps that date, also when he puts one right meanwhile or
+// begins anew. Today's doesn't outlast the day.
+void note_day(document_block&);                    // of a new one
+std::uint16_t day_of_next(const document_block&);  // 0: today
 void renew_settings(document_block&);  // for what is filed now; the module takes them for the next document
 void forget_stored(document_block&);  // with its lock; the screen stays
 void end_change(document_block&);     // the same, and what has waited for that lock follows
@@ -76,7 +79,7 @@ bool post_document(filing&);
 // Memorizes, prints, hands back, puts up what comes next.
 void finish_filing(document_block&, mlDMA address, const std::string& number);
 record_ptr copy_of_screen();
-void go_on_with_blank(document_block&, bool keeps_date);
+void go_on_with_blank(document_block&);
 bool prints_anything(const document_block&);  // after filing, by the setting PIM
 
 // The record on which the journal records of a document hang: its own, or its companion.

@@ -131,7 +131,16 @@ static void offer_defaults_anew(document_block& b) {
   redisplay();
 }
 
-void blank_document(document_block& b, std::uint16_t day) {
+void note_day(document_block& b) {
+  b.entered_day = prompt_field(b.common.date).day();
+  b.entered_on = b.today_day;
+}
+
+std::uint16_t day_of_next(const document_block& b) {
+  return b.entered_on == today() && b.entered_day != b.entered_on ? b.entered_day : 0;
+}
+
+void blank_document(document_block& b) {
   PWS* task = current_pws();
   unhelp();
   end_change(b);
@@ -142,6 +151,7 @@ void blank_document(document_block& b, std::uint16_t day) {
   if (b.new_count) follow_settings(b);
 
   const std::uint16_t day_before = std::exchange(b.today_day, today());
+  const std::uint16_t day = day_of_next(b);
   date_day_to_mmddyyyy(day ? day : b.today_day, b.today_text);
   prompt_field(b.common.bang).put(b.bang_text);
   prompt_field(b.common.date).put(b.today_text);
@@ -162,8 +172,6 @@ void blank_document(document_block& b, std::uint16_t day) {
   set_caption(b.screen->caption);
   bring_back_unfiled(b);
 }
-
-void blank_document(document_block& b) { blank_document(b, 0); }
 
 void make_new_of_it(document_block& b, mlDMA memorized, std::uint16_t day) {
   forget_stored(b);
@@ -396,7 +404,10 @@ bool cell_edited(document_block& b) {
 void date_entered(document_block& b) {
   const std::string typed = current_pws()->edit_text;
   if (!date_accepted(typed.c_str())) return;
-  if (!b.doc_address) document_edited(b);  // a blank one may get the company's new settings first
+  if (!b.doc_address) {
+    document_edited(b);  // a blank one may get the company's new settings first
+    note_day(b);
+  }
   text_copy_max(b.today_text, typed.c_str(), sizeof b.today_text - 1);
 }
 

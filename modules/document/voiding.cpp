@@ -128,10 +128,9 @@ bool carry_out(document_block& b, const choice& chosen) {
   show_mode(b, chosen.mode);
   redisplay();
   if (!chosen.run(b)) return tell_unchanged(b, "Change:", "Nothing was changed.");
-  text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   std::ranges::fill(b.seek.browse_key, 0);
   current_pws()->pick_list.flags &= ~pick_flag::still_valid;
-  blank_document(b);
+  go_on_with_blank(b);
   return true;
 }
 
