@@ -36,8 +36,9 @@ void find_lost_account(const nv_block& m, int line) {
   put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
 }
 
-// A copy of a sale at the till doesn't tell what was taken off there. That stays off: an amount that stands
-// makes the price follow. Of what was given away nothing is left.
+// What the till has taken off stays off, also where nothing tells of it: on a copy, and on a sale that an
+// earlier version has filed. An amount that stands makes the price follow. Of what was given away nothing is
+// left.
 void keep_discount(nv_block& m, int line) {
   const former_text sold(m.at.shipped, line);
   const bool charged = m.at.line_amount.number(line);

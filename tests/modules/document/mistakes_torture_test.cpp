@@ -37,6 +37,7 @@ struct kind_of_document {
   bool can_be_voided = true;
   std::string prepared = "";  // steps for what each document names
   std::size_t most_lines = 2;
+  const char* office = nullptr;  // the screen on which a filed one is put right; null: the same
 };
 
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
@@ -272,6 +273,22 @@ const kind_of_document kinds[] = {
               {"DS", {"As agreed", "Blue"}},
               {"TX", {"N", "Y"}}},
      .may_hear = "pass un-pay it first | Y\npass move it to | N\n"},
+    {.name = "till_sale_in_the_office",
+     .family = "",
+     .screen = "POS",
+     .number = "NV",
+     .head = {{"NM", {"OAKS"}, cell::always},
+              {"QS:1", quantities, cell::always},
+              {"IN:1", goods, cell::always},
+              {"DP:1", {"25"}},
+              {"TX:1", {"N", "Y"}},
+              {"QS:2", quantities, cell::always},
+              {"IN:2", goods, cell::always},
+              {"DP:2", {"10"}}},
+     .line = {},
+     .may_hear = "pass move it to | N\n",
+     .can_be_voided = false,
+     .office = "NV"},
     {.name = "florists_till_sale",
      .family = "marketer",
      .screen = "POS",
@@ -1162,14 +1179,19 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     const std::string shown = asked_for + "expect @ = Select:\n";
     std::string steps = asked_for;
     for (const typed_text& t : as_typed_first(d)) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
-    if (d.put_right != document::while_typing) steps += filed + shown;
+    const bool in_office = kind.office && d.put_right == document::once_filed;
+    if (d.put_right != document::while_typing)
+      steps += filed + (in_office ? opened(kind.office) : "") + shown;
     if (d.put_right == document::once_voided) steps += undone("V") + shown + undone("U") + shown;
     if (!d.needless.empty()) steps += at_line(d.needless[0].line) + "press Ctrl+Delete\n";
     if (d.forgotten) steps += at_line(d.forgotten) + "press Ctrl+B\n";
     for (const typed_text& t : d.texts)
       if (!t.mistake.empty() || (d.forgotten && t.line == d.forgotten)) steps += typed(t, t.text);
-    return steps + filed;
+    // What the till sells has been ordered and shipped at once.
+    if (in_office) steps = std::regex_replace(steps, std::regex("(open NV[^]*)go QS"), "$1go QO");
+    return steps + filed + (in_office ? opened(kind.screen) : "");
   }
+  static std::string opened(const std::string& screen) { return "close\nopen " + screen + '\n'; }
   std::string at_line(int line) const {
     return "go " + kind.line[0].label + ':' + std::to_string(line) + '\n';
   }
