@@ -136,7 +136,8 @@ bool seed_search::find_variety_in(const std::string& text) {
   const bool may_list = !escapes(task) && !task->has(flag::driven);
   if (!found.variety && may_list) found.variety = pick_variety(text, asked.package_filter);
   if (found.variety) return true;
-  if (is_open || !may_list) return refuse("");
+  const bool was_offered = is_open || !task->pick_list.rows.empty();  // and he wants none of them
+  if (was_offered || !may_list) return refuse("");
   if (!asked.with_lots || !may_ask_to_add(task)) return refuse("Item not found");
   if (wants_to_add(0, "?Item not found - add it now")) found.variety = add_variety(text);
   return found.variety || refuse("");
