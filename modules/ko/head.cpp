@@ -3,6 +3,7 @@
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
+#include "modules/document/order_lines.h"
 #include "modules/document/told_figures.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
@@ -153,6 +154,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   labelled("CD").put("");  // until when the offer stood says nothing about when the customer cancels
   m.line_busy = true;
   for (int line = last_line(m); line; --line) {
+    m.at.order_line.put(number_of_line(sales_orders, quotation.get(), line), line);
     keep_untaxed(m, line);
     if (current_pws()->has(flag::foreign_currency))
       settle_order_line(m, line);  // only the price is converted

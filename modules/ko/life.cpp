@@ -28,6 +28,7 @@ constexpr known_label<sale_fields> of_sales[] = {
     {"XP",  &s::line_amount},
     {"KT",  &s::kit},
     {"KP",  &s::component_price},
+    {"QL",  &s::order_line,         optional},
 
     {"SU",  &s::subtotal},
     {"SX",  &s::tax},
@@ -75,6 +76,7 @@ constexpr document_field fields[] = {
     {.label = "NC", .text = text::invoices_left, .not_copied = true},
     {.label = "LN", .text = text::line_id,       .not_copied = true},
     {.label = "XS", .text = text::excess,        .not_copied = true},
+    {.label = "QL", .text = text::quotation_line, .not_copied = true},
     {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
     {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {.text = text::last_line_id},  {.text = text::closed_by_hand},

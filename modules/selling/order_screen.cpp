@@ -228,10 +228,14 @@ mlDMA former_item(const sale_block& m, int line) {
   return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
 }
 
-// The same line, or another one that has the item, unless all of them stand on other lines here. 0: none.
+// The line that has brought this one, if it has the item. Else the same line or another one that has it,
+// unless all of them stand on other lines here. 0: none.
 static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
   constexpr int items = ko::value::item;
-  if (!item) return line_with_words(sales_orders, order, m.at.description.text(line), line);
+  const int brought_by = line_on_order(m, order, line);
+  if (!item)
+    return line_with_words(sales_orders, order, m.at.description.text(line), brought_by ? brought_by : line);
+  if (brought_by && occ_value(order, items, brought_by) == item) return brought_by;
   int missing = 0;
   for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
   for (int n = last_line(m); n; --n) missing -= n != line && m.at.item.link(n) == item;
@@ -305,13 +309,14 @@ void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 
-// The order names a wrong item. A price that was typed for that is meant for the right one, which stands on
-// the invoice first.
+// The order names a wrong item, which is put right on its filed invoice first: the price that was typed for
+// it is meant for the right one. Before, another item may as well go in place of what was ordered, at its own
+// price.
 static int line_with_wrong_item(const sale_block& m, const record_buffer* order, int line) {
-  const int own = line_on_order(m, order, line);
-  const bool is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP");
-  return own && is_typed && role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none ? own
-                                                                                                        : 0;
+  const int own = m.doc_address && !is_quotation(order) ? line_on_order(m, order, line) : 0;
+  const bool is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP"),
+             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
+  return is_typed && is_alone ? own : 0;
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {

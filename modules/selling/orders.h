@@ -94,7 +94,8 @@ void follow_exemption_since(const sale_block&, const record_buffer* order);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
-// The line of the order that has brought this one of its invoice. 0: the clerk has typed it himself.
+// The line of the order that has brought this one of its invoice, or of a quotation that one of its order. 0:
+// the clerk has typed it himself.
 int line_on_order(const sale_block&, const record_buffer* order, int line);
 
 // Finding one -----------------------------------------------------------------------------------------------

@@ -30,7 +30,7 @@ struct sale_fields {
   // Lines. Accounts have their centres and job behind them, the item its serial number, lot and location.
   field line_codes, ordered;
   field shipped;     // on an order, what is still to be shipped
-  field order_line;  // of an invoice: the line of its order that it is for, see line_on_order
+  field order_line;  // of the order or quotation that the document is made from, see line_on_order
   field item, description, price_code, price, line_amount, taxable, kit, component_price, cost, sales_account,
       cost_account, stock_account;
   field line_discount, line_percent;  // that a clerk enters at the till alone: is_at_till

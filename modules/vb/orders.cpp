@@ -285,8 +285,12 @@ static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_li
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
   const mlDMA item = m.at.item.link(line);
-  const int from = item ? occ_locate_value(order.get(), bq::value::item, item)
-                        : line_with_words(purchase_orders, order.get(), m.at.description.text(line), line);
+  const open_lines ordered(purchase_orders, order.get());
+  int from = ordered.line_numbered(m.own.order_line.number(line));
+  if (!item)
+    from = line_with_words(purchase_orders, order.get(), m.at.description.text(line), from ? from : line);
+  else if (ordered.goods[from].item != item)
+    from = occ_locate_value(order.get(), bq::value::item, item);
   if (from) copy(m, order.get(), from, line);
 }
 

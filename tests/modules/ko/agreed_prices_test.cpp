@@ -216,6 +216,17 @@ TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A rake and two kinds of hose are offered, and no rake is ordered.
+TEST_F(orders, cost_what_was_offered_for_the_line_whose_item_is_put_right) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | RAKE | 2 | HOSE | 7 | HOSE\ngo UP:2\nenter 30.00\n"
+                         "go UP:3\nenter 13.00\n" +
+                         filed +
+                         "open KO\ngo QT\nenter Q301\ngo IN:1\npress Ctrl+Delete\ngo IN:2\n"
+                         "enter SHOVEL\n" +
+                         filed + "press F2\ngo IN:2\nenter HOSE\nexpect UP:2 = 13.00"),
+            "");
+}
+
 // PIKE pays cash only, DUNN is on hold, and BAKER's orders need his number. Those of yesterday are to go out
 // then, too.
 TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {

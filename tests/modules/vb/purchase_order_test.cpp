@@ -463,6 +463,15 @@ TEST_F(purchase_order, with_an_item_twice_gets_each_line_back) {
   EXPECT_EQ(open_lines("3001"), (numbers{"1", "0", "5"}));
 }
 
+// The second line is mistyped on the bill.
+TEST_F(purchase_order, with_an_item_twice_costs_on_each_line_what_was_agreed_there) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n"
+                         "go QO:2\nenter 5 | HOSE\ngo UC:2\nenter 22.00\n" +
+                         filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo IN:2\nenter RAKE\n" +
+                         "go IN:2\nenter HOSE\nexpect AM:2 = 110.00"),
+            "");
+}
+
 // One more has come on the first line than was typed.
 TEST_F(purchase_order, with_an_item_twice_waits_for_less_on_the_line_that_was_corrected) {
   ASSERT_EQ(
