@@ -28,46 +28,16 @@ struct order_layout {
   fixed_place invoice_flags;
 };
 constexpr order_layout layouts[] = {
-    {ko::table,
-     "Sales order ",
-     ko::text::number,
-     ko::text::ordered,
-     ko::text::open,
-     ko::text::standing,
-     ko::value::item,
-     ko::fixed::flags,
-     ko::flags::completed,
-     ko::flags::voided | ko::flags::quoted,
-     inventory::value::orders,
-     ko::text::line_id,
-     ko::text::come,
-     nv::table,
-     nv::value::order,
-     nv::text::shipped,
-     nv::value::item,
-     nv::text::order_line,
-     nv::text::order_quantity,
-     nv::fixed::flags},
-    {bq::table,
-     "Purchase order ",
-     bq::text::number,
-     bq::text::ordered,
-     bq::text::open,
-     bq::text::untracked,
-     bq::value::item,
-     bq::fixed::flags,
-     bq::flags::closed,
-     bq::flags::voided | bq::flags::never_closed,
-     inventory::value::purchase_orders,
-     bq::text::line_id,
-     bq::text::come,
-     vb::table,
-     vb::value::order,
-     vb::text::received,
-     vb::value::item,
-     vb::text::order_line,
-     vb::text::order_quantity,
-     vb::fixed::flags},
+    {ko::table, "Sales order ", ko::text::number, ko::text::ordered, ko::text::open, ko::text::standing,
+     ko::value::item, ko::fixed::flags, ko::flags::completed, ko::flags::voided | ko::flags::quoted,
+     inventory::value::orders, ko::text::line_id, ko::text::come,  //
+     nv::table, nv::value::order, nv::text::shipped, nv::value::item, nv::text::order_line,
+     nv::text::order_quantity, nv::fixed::flags},
+    {bq::table, "Purchase order ", bq::text::number, bq::text::ordered, bq::text::open, bq::text::untracked,
+     bq::value::item, bq::fixed::flags, bq::flags::closed, bq::flags::voided | bq::flags::never_closed,
+     inventory::value::purchase_orders, bq::text::line_id, bq::text::come,  //
+     vb::table, vb::value::order, vb::text::received, vb::value::item, vb::text::order_line,
+     vb::text::order_quantity, vb::fixed::flags},
 };
 static_assert(nv::flags::voided == vb::flags::voided);
 
@@ -80,7 +50,6 @@ amount quantity_in(const record_buffer* r, int text, int line) {
 struct deliveries {
   using sums = std::map<std::pair<mlDMA, std::uint64_t>, amount>;
   sums by_line, by_item;
-  std::map<mlDMA, amount> in_all;
 
   static amount of(const sums& all, mlDMA order, std::uint64_t key) {
     const auto found = all.find({order, key});
@@ -99,11 +68,7 @@ deliveries add_up(int db, const order_layout& of) {
     if (!order || fixed_int(r, of.invoice_flags) & nv::flags::voided) return;
     const int served = occ_count(r, of.served_line);
     for (int n = served; n; --n)
-      if (const std::uint64_t line = number_of_line(r, of.served_line, n)) {
-        const amount quantity = quantity_in(r, of.served_quantity, n);
-        all.by_line[{order, line}] += quantity;
-        all.in_all[order] += quantity;
-      }
+      all.by_line[{order, number_of_line(r, of.served_line, n)}] += quantity_in(r, of.served_quantity, n);
     for (int line = served ? 0 : occ_count_values(r, of.delivered_item); line; --line)
       all.by_item[{order, occ_value(r, of.delivered_item, line)}] += quantity_in(r, of.delivered, line);
   });
@@ -114,19 +79,16 @@ struct item_sum {
   amount ordered = 0, open = 0, come = 0;
 };
 
-// As the order keeps it: "line quantity item ..." (modules/document/order_lines.h). Gives how much that is.
-amount add_what_has_come(const record_buffer* order, int list, std::map<mlDMA, item_sum>& items) {
-  amount sum = 0;
+// As the order keeps it: "line quantity item ..." (modules/document/order_lines.h).
+void add_what_has_come(const record_buffer* order, int list, std::map<mlDMA, item_sum>& items) {
   for (int n = occ_count(order, list); n; --n) {
     char* at = nullptr;
     const std::string noted = text_in(order, list, n);
     std::strtoull(noted.c_str(), &at, 10);
     const amount quantity = std::strtoll(at, &at, 10);
-    sum += quantity;
     if (const auto item = items.find(std::strtoull(at, &at, 10)); item != items.end())
       item->second.come += quantity;
   }
-  return sum;
 }
 
 void examine(int db, const order_layout& of, const tell_fault& tell) {
@@ -136,7 +98,6 @@ void examine(int db, const order_layout& of, const tell_fault& tell) {
     const std::int64_t flags = fixed_int(r, of.flags);
     const mlDMA address = head_of(r)->address;
     if (flags & of.passed_over || text_length(occ_text(r, of.untracked, 1))) return;
-    const std::string order = of.title + text_in(r, of.number);
     const bool is_older = !text_length(occ_text(r, of.come, 1));
     std::map<mlDMA, item_sum> items;
     for (int line = occ_count_values(r, of.item); line; --line)
@@ -147,14 +108,12 @@ void examine(int db, const order_layout& of, const tell_fault& tell) {
           items[item].come += deliveries::of(delivered.by_line, address, number_of_line(r, of.line_id, line));
         items[item].come -= std::max<amount>(quantity_in(r, excess, line), 0);  // no line waited for it
       }
-    const auto in_all = delivered.in_all.find(address);
-    if (add_what_has_come(r, of.come, items) != (in_all == delivered.in_all.end() ? 0 : in_all->second) &&
-        !is_older)
-      tell((order + " has lost count of what its invoices have brought").c_str());
+    add_what_has_come(r, of.come, items);
     for (const auto& [at, sum] : items) {
       const record_ptr item(rcred(db, at));
-      const amount left = sum.ordered - sum.come - deliveries::of(delivered.by_item, address, at);
-      const std::string goods = text_in(item.get(), 1);
+      const amount left =
+          sum.ordered - sum.come - (is_older ? deliveries::of(delivered.by_item, address, at) : 0);
+      const std::string order = of.title + text_in(r, of.number), goods = text_in(item.get(), 1);
       if (sum.open > std::max<amount>(left, 0))
         tell((order + " waits for more " + goods + " than is left of it").c_str());
       const bool listed = item && occ_locate_value(item.get(), of.list, address);
