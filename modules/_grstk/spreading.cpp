@@ -1,5 +1,6 @@
 // The screens DISCOUNTS and TECH FEES: one structure, put into all varieties that were selected.
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "grstk.h"
@@ -36,19 +37,33 @@ int SortVarieties() {
   return 0;
 }
 
+static card variety_card(mlDMA variety) {
+  return read_card(current_database(), *master_kind_of(T_ITEM), variety);
+}
+
+// What stands there was typed, unless it is that of the variety named before.
+static bool may_replace(mlDMA named_before) {
+  card before = variety_card(named_before);
+  const bool is_typed = std::ranges::any_of(
+      on_screen().fields, [&](const char* label) { return lines_of(0, labelled(label)) != before[label]; });
+  return !is_typed || ask_yes_no(message::caution | message::loses_work, "Replace what was typed") == 1;
+}
+
 // The structure begins as that of a variety.
 int inventory() {
   const field at{current_pws()->curprompt};
   const bool listed = star_typed();
-  seed_choice chosen{at.link()};
+  const mlDMA before = at.link();
+  seed_choice chosen{before};
   const mlDMA found = pick_seed_item({}, chosen);
-  if (!found && listed) {
+  const bool is_other = found && found != before;
+  if (is_other ? !may_replace(before) : !found && listed) {
     take_star_back();
     return 0;
   }
   at.put_link(found);
-  if (!found) return 0;
-  card of = read_card(current_database(), *master_kind_of(T_ITEM), found);
+  if (!is_other) return 0;
+  card of = variety_card(found);
   for (const char* label : on_screen().fields) put_lines(0, labelled(label), of[label]);
   many().changed = true;
   return 0;
@@ -73,9 +88,7 @@ static void take_structure(const structure& s, card& now, bool keeps_further) {
   }
 }
 
-static card listed_variety(int line) {
-  return read_card(current_database(), *master_kind_of(T_ITEM), labelled(list[0]).link(line));
-}
+static card listed_variety(int line) { return variety_card(labelled(list[0]).link(line)); }
 
 // Further discounts of a variety are its own. They stay, unless somebody wants all to be alike.
 static bool keeps_further_lines(const structure& s) {

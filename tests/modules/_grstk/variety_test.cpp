@@ -212,7 +212,13 @@ go DISCOUNT
 enter Spring | 3 | | 4010 | Volume | 2 | | 4010
 press F10
 open DISCOUNTS
+enter SOY24
+go DISCRATE
+enter 7
+go FROM
 enter SOY31
+message Replace what was typed
+answer Y
 go FROM
 press Ctrl+Down Esc
 expect FROM = SOY31
