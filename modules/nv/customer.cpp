@@ -92,14 +92,6 @@ void take_his_conditions(nv_block& m, const record_buffer* customer) {
   if (is_sold_at_till(m)) m.name_rate = 0;
 }
 
-}
-
-void take_discount_into_prices(nv_block& m) {
-  m.name_rate = number_in(customer_record(m.at.customer.link()).get(), ar::text::discount);
-}
-
-namespace {
-
 // `costs_the_same`: what was paid for it. True: the lines come to something else.
 bool fill_till_discount(nv_block& m, const record_buffer* customer, bool costs_the_same) {
   m.customers_discount = till_discount(m, customer);
@@ -282,6 +274,10 @@ void fill_head(nv_block& m, const record_buffer* customer) {
   at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
   at.receivable_account.put_account(usual_receivable(m));
   typed.put();
+}
+
+void take_discount_into_prices(nv_block& m) {
+  m.name_rate = number_in(customer_record(m.at.customer.link()).get(), ar::text::discount);
 }
 
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }

@@ -159,26 +159,26 @@ static record_ptr priced_item(const sale_block& m, int line) {
   return all ? std::move(all) : std::move(item);
 }
 
-static item_price price_by(const customers_terms& his, const sale_block& m, const record_ptr& item, int line,
-                           amount quantity) {
+static item_price price_on_line(const sale_block& m, const record_ptr& item, int line, amount quantity,
+                                amount discount) {
+  const customers_terms his(m, discount);
   const price_rule rule = item ? rule_for(his.terms, item) : price_rule{};
   return price_of(his.terms, item, m.at.price_code.text(line), quantity, rule);
 }
 
 static item_price price_on_line(const sale_block& m, const record_ptr& item, int line, amount quantity) {
-  return price_by(customers_terms(m), m, item, line, quantity);
+  return price_on_line(m, item, line, quantity, m.name_rate);
 }
 
 amount list_price(const sale_block& m, int line, amount quantity) {
   return list_price_less(m, line, quantity, m.name_rate);
 }
 
-amount list_price_less(const sale_block& m, int line, amount quantity, amount rate) {
+amount list_price_less(const sale_block& m, int line, amount quantity, amount discount) {
   const record_ptr item = priced_item(m, line);
   if (!item) return 0;
   if (const auto charged = charged_before(m, line, quantity)) return charged->price;
-  const item_price p = price_by(customers_terms(m, rate), m, item, line, quantity);
-  return price_on_screen(m, in_document_currency(m, p.price));
+  return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity, discount).price));
 }
 
 void put_list_price(const sale_block& m, int line, amount quantity) {

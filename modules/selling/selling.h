@@ -317,8 +317,8 @@ void follow_lines(sale_block&);  // the same, and the totals of the document's d
 bool may_be_unpriced(field item, field price, int line, bool comes_back);  // asks whether it is for nothing
 void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
-amount list_price_less(const sale_block&, int line, amount quantity,
-                       amount rate);  // if that was his discount
+// Likewise, if that were his discount.
+amount list_price_less(const sale_block&, int line, amount quantity, amount discount);
 // To the cent in the company's currency, too: the document's may still be put right.
 void put_list_price(const sale_block&, int line, amount quantity);
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says
