@@ -326,12 +326,12 @@ int wage_code_field() {
   if (!check_changed(b)) return 0;
   const amount before = shared_before_change(b, line);
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line);  // typed over that of a wrong code
   drop_wage_code(b, employee.get(), current_pws()->before_text, line);
   if (*current_pws()->before_text) at.hours.put_parts({}, line);  // the account that it had named
   wage_code code;
   if (find_wage_code(b.database, employee.get(), at.wage_code.text(line), code)) {
     const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
-    const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line);  // typed over that of a wrong code
     if (code.has_rate && !has_own_rate) {
       give_way(at.rate, at.wage_code, line);
       at.rate.put_number(rate_of_code(b, code, kind), line);

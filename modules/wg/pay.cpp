@@ -330,8 +330,6 @@ int list_wage_codes() {
 
 static void take_wage_code(wg_block& b, const worker& who, const wage_code& code, int line) {
   const ticket_fields& at = b.at;
-  const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line);  // typed over that of a wrong code
-  if (!has_own_rate) put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty() && !is_typed(at.description, line))
     at.description.put(code.description, line);
@@ -361,9 +359,12 @@ int wage_code_field() {
   const std::uint32_t kind = kind_of(at, line);
   const std::string hours = at.hours.text(line), description = at.description.text(line),
                     before = current_pws()->before_text, typed = at.wage_code.text(line);
+  const bool has_own_rate = is_typed_after(at.rate, at.wage_code, line) &&  // over that of a wrong code
+                            rate_as_shown(b.rules, rate) != rate_typed_above(b, line);
   drop_wage_code(b, who, before, line);
   wage_code code;
   const bool is_known = find_wage_code(b.database, who.employee.get(), typed, code);
+  if (is_known && !has_own_rate) put_rate_of_code(b, code, line);
   if (is_known)
     take_wage_code(b, who, code, line);
   else

@@ -62,6 +62,8 @@ std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer
   return all;
 }
 
+bool pays_wages(const pay_formula& of) { return is_one_of(of.type, "WPSV"); }
+
 struct computation {
   paycheck& check;
   const pay_rules& rules;
@@ -137,11 +139,13 @@ std::uint32_t kind_of(const pay_formula& of, bool vacation, const record_buffer*
   }
 }
 
-// Of a formula whose limit is reached, or that isn't for this check of the month.
+// Of a formula whose limit is reached, that isn't for this check of the month, or that pays no wages after
+// all.
 void computation::drop_old_wage_lines() {
   std::erase_if(check.wages, [&](const wage_line& line) {
-    return line.deduction && !line.taken_over && !is_kept(check, line.deduction) &&
-           std::ranges::find(formulas, line.deduction, &pay_formula::number) == formulas.end();
+    const bool is_made = std::ranges::any_of(
+        formulas, [&](const pay_formula& of) { return of.number == line.deduction && pays_wages(of); });
+    return line.deduction && !line.taken_over && !is_kept(check, line.deduction) && !is_made;
   });
 }
 
@@ -149,7 +153,7 @@ void computation::drop_old_wage_lines() {
 bool computation::wage_lines(amount net) {
   bool changed = false;
   for (const pay_formula& of : formulas) {
-    if (!is_one_of(of.type, "WPSV")) continue;
+    if (!pays_wages(of)) continue;
     auto line = std::ranges::find(check.wages, of.number, &wage_line::deduction);
     if (line != check.wages.end() && line->taken_over) continue;
     const bool is_new = line == check.wages.end();
@@ -412,11 +416,14 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
       anew = by_these;
     }
   }
+  employee = employee_for_check(db, check.employee, check.check_day, stored);
+  const auto is_put_right = [&](int n) {  // what was typed over it stays all the same
+    return wrong.deductions && has_other_deduction(employee.get(), stored, n) && !is_kept(filed, n);
+  };
   check.kept.clear();
   std::map<int, amount> before = made_by_record(filed), now = made_by_record(anew);
   for (int n = 1; shows_what_it_paid && n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
-    if (before[n] != now[n]) check.kept.push_back(n);
-  employee = employee_for_check(db, check.employee, check.check_day, stored);
+    if (before[n] != now[n] && !is_put_right(n)) check.kept.push_back(n);
   put_deductions_back(employee.get(), stored,
                       wrong.deductions ? former_deductions::stopped : former_deductions::all);
   if (!wrong.withholding) put_withholding(employee.get(), stored);

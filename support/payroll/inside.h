@@ -31,6 +31,9 @@ std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const reco
 std::vector<int> deductions_with_own_terms(const paycheck& filed, const record_buffer* stored,
                                            const record_buffer* employee_then);
 
+// His record tells that line otherwise by now: has_other_deductions.
+bool has_other_deduction(const record_buffer* employee, const record_buffer* stored, int line);
+
 void add_up(paycheck&);
 amount pay_after_taxes(const paycheck&, amount wages);
 void distribute(paycheck&, const pay_rules&, const record_buffer* employee);

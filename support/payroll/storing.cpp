@@ -355,17 +355,19 @@ std::vector<int> deductions_with_own_terms(const paycheck& filed, const record_b
   return own;
 }
 
+bool has_other_deduction(const record_buffer* employee, const record_buffer* stored, int line) {
+  const filed_deduction now = deduction_in(deduction_on(employee, line)),
+                        then = deduction_in(text_in(stored, py::text::formulas, line));
+  const std::string terms = text_in(stored, py::text::deduction_terms, line);
+  const bool has_other_terms = !terms.empty() && terms != text_of(terms_on(employee, line));
+  return !now.is_stopped() && (now.type != then.type || now.formula != then.formula || has_other_terms);
+}
+
 bool has_other_deductions(const record_buffer* employee, const record_buffer* stored) {
   if (!occ_count(stored, py::text::withholding)) return false;  // an older check doesn't tell
-  for (int n = occ_count(employee, emp::text::deduction_formula); n; --n) {
-    const filed_deduction now = deduction_in(deduction_on(employee, n)),
-                          then = deduction_in(text_in(stored, py::text::formulas, n));
-    const std::string terms = text_in(stored, py::text::deduction_terms, n);
-    const bool has_other_terms = !terms.empty() && terms != text_of(terms_on(employee, n));
-    if (!now.is_stopped() && (now.type != then.type || now.formula != then.formula || has_other_terms))
-      return true;
-  }
-  return false;
+  int line = occ_count(employee, emp::text::deduction_formula);
+  while (line && !has_other_deduction(employee, stored, line)) --line;
+  return line;
 }
 
 void put_deductions_back(record_buffer* employee_copy, const record_buffer* stored, former_deductions which) {

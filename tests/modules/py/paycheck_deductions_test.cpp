@@ -270,6 +270,27 @@ TEST_F(payday, what_a_deduction_is_free_of_is_put_right_on_the_stored_check) {
             "");
 }
 
+// Omar's loan of 60.00 was entered as wages, and all of it for the first check. That leaves no wages behind,
+// and room for the second check.
+TEST_F(payday, a_deduction_that_was_entered_wrongly_leaves_nothing_behind_on_the_checks_since) {
+  const auto loan = [](const std::string& kind, const std::string& amount) {
+    return "open EMP\nenter OMAR\nclick Deductions\ngo DEDTYPE:1\ntype " + kind +
+           "\npress Enter\ngo DEDNAME:1\nenter Loan | " + amount + " | 60\nclick Accounts\n" +
+           retyped("DEDOWED:1", "1310") + retyped("DEDCOST:1", "6030") +
+           "press F10\nexpect CODE empty\nclose\n";
+  };
+  const auto corrected = [](const std::string& number) {
+    return "open PY\ngo NO\nenter " + number + "\nexpect @ = Select:\n" + retyped("UN:1", "80") +
+           "expect GW = 1,540.00\nclick Taxes\nexpect OD:1 = 25.00\npress F10\nexpect @ = Add:\nclose\n";
+  };
+  const std::string paid = "open PY\nenter OMAR\npress F10\nexpect @ = Add:\nclose\n";
+  EXPECT_EQ(checked(company.play(
+                june + "pass Recompute | Y\npass deductions have been changed | N\npass already paid\n" +
+                "pass is taken again each year | Y\n" + loan("W", "60") + paid + paid + loan("A", "25") +
+                corrected("9001") + corrected("9002"))),
+            "");
+}
+
 // His loan is taken from each check, and not from the month's second alone.
 TEST_F(payday, a_deduction_that_was_missed_is_taken_from_the_stored_check) {
   const std::string on_file = "open EMP\nenter MARCO\nclick Deductions\n";

@@ -415,11 +415,12 @@ TEST_F(payday, hours_that_were_called_sick_by_mistake_become_no_salary) {
       "");
 }
 
-// A rate of 25.00 was typed before a wrong wage code.
+// A rate of 25.00 was typed before a wrong wage code. It gives way to the right one, too.
 TEST_F(payday, a_typed_rate_comes_back_with_the_wage_code_that_was_wrong) {
   EXPECT_EQ(
       company.play(june + "open PY\nenter PETRA\n" + retyped("RT:1", "25.00") + retyped("WC:1", "LOADER") +
-                   "go WC:1\npress Home Shift+End Delete Enter\nexpect RT:1 = 25.00\n"),
+                   "go WC:1\npress Home Shift+End Delete Enter\nexpect RT:1 = 25.00\n" +
+                   retyped("WC:1", "LOADER") + retyped("WC:1", "SPRAY") + "expect RT:1 = 25.75\n"),
       "");
 }
 

@@ -195,7 +195,9 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
                    "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 30.00\n"
                    "go CW:1\nenter LOADER\ngo RT:1\npress Home Shift+End\nenter 24.00\ngo DS:1\n"
                    "press Home Shift+End\nenter Night\ngo CW:1\npress Home Shift+End\nenter SPRAY\n"
-                   "expect RT:1 = 24.00\nexpect DS:1 = Night\n"),
+                   "expect RT:1 = 24.00\nexpect DS:1 = Night\n"
+                   "press F6\nenter WADE\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter LOADER\n"
+                   "go CW:1\npress Home Shift+End\nenter SPRAY\nexpect RT:1 = 25.75\n"),
       "");
 }
 
