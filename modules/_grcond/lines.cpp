@@ -253,12 +253,10 @@ std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, in
   return now.place;
 }
 
-void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
-  if (!moves_on()) return;
-  if (&at == &m.from)
-    m.to.item.go();
-  else
-    m.at.comments.go();
+// Enter there leads to the other list, if that stands below.
+void leave_empty_line(const sheet_block& m, const sheet_fields& at) {
+  const field below = (&at == &m.from ? m.to : m.from).item;
+  if (moves_on() && below > at.item) below.go();
 }
 
 // A new lot lies nowhere yet: it is put where the seed lies that goes into it, and follows that until
@@ -456,7 +454,11 @@ int item_field() {
     if (was_edited() && !at.item.link(line)) m.item_refused = {at.item, line};
     return 0;
   }
-  if ((!was_edited() && !was_refused && !star_typed()) || !may_change(m)) return 0;
+  if (!was_edited() && !was_refused && !star_typed()) {
+    if (!at.item.link(line)) leave_empty_line(m, at);
+    return 0;
+  }
+  if (!may_change(m)) return 0;
 
   const former_goods before = is_from ? note_former_seed_in(m, line) : note_former_seed_out(m, line);
   // What comes out may stand there already: only now it is made of something.
@@ -471,7 +473,7 @@ int item_field() {
     if (!is_from && before.is_all_that_went_in) move_as_it_went_in(m, line, place_told);
     inherit_anew(m, before.heirs);
     const bool is_usual_again = !is_from && (at.item.link(line) || is_like_load_above(m, line));
-    if (!is_usual_again) go_past_empty_line(m, at);
+    if (!is_usual_again) leave_empty_line(m, at);
     return 0;
   }
   put_goods(at, at.item.link(line), at.lot().link(line), line);

@@ -328,6 +328,13 @@ TEST_F(seed_plant, offers_the_companys_own_kinds_of_sheets) {
       "");
 }
 
+TEST_F(seed_plant, goes_on_with_what_comes_out_when_nothing_else_goes_in) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\nexpect at IF:2\npress Enter\n"
+                   "expect at IT:1\npress Enter\nexpect at QT:1\n"),
+      "");
+}
+
 TEST_F(seed_plant, takes_the_right_lot_from_the_place_that_was_told) {
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25\ngo FLO:1\nenter WH2\ngo IF:1\n"
                          "enter ALF301.A26\nexpect FH:1 = 50LB BAG\nexpect FLO:1 = WH2\n"),
