@@ -62,7 +62,7 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
 struct sharing {
   mlDMA item;
   const record_buffer* corrected;
-  amount came;  // when the document was filed first that has brought the goods
+  amount came;  // when the document was filed first that has brought the goods; 0: an older one doesn't tell
   shortages all;
   amount waiting = 0;  // of what is ended
   std::vector<sale_share> shares = {};
@@ -81,7 +81,7 @@ struct sharing {
     const document_fields* const at = fields_of(document);
     const std::string name = std::to_string(item);
     if (!at || !std::strstr(occ_text(document, at->taken, 0), name.c_str())) return;  // nearly always
-    if (arrival_of(document) > came) return;  // what was filed since then had these goods
+    if (came && arrival_of(document) > came) return;  // what was filed since then had these goods
     const column lines(document, at->taken);
     for (int line = lines.lines(); line; --line) {
       get::value dearer = 0;
