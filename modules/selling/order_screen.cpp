@@ -314,14 +314,16 @@ void follow_exemption_since(const sale_block& m, const record_buffer* order) {
 // price.
 static int line_with_wrong_item(const sale_block& m, const record_buffer* order, int line) {
   const int own = m.doc_address && !is_quotation(order) ? line_on_order(m, order, line) : 0;
-  const bool is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP"),
+  const bool is_wrong = occ_value(order, ko::value::item, own) != m.at.item.link(line),
+             is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP"),
              is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
-  return is_typed && is_alone ? own : 0;
+  return is_wrong && is_typed && is_alone ? own : 0;
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   agreed_line_of agreed(m, address, former, line);
-  if (agreed.order && !agreed.from) agreed.from = line_with_wrong_item(m, agreed.order.get(), line);
+  const int wrong = line_with_wrong_item(m, agreed.order.get(), line);
+  if (wrong) agreed.from = wrong;
   if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);

@@ -281,16 +281,21 @@ void take_lines_as_from(vb_block& m, mlDMA order) {
 }
 
 // `copy`: what the order says of the line's item or service, if it has that.
+//
+// The order may name a wrong item, which is put right on its filed bill first: the cost that was typed for it
+// is what the vendor asks for the right one.
 static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_line) copy) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
   const mlDMA item = m.at.item.link(line);
   const open_lines ordered(purchase_orders, order.get());
-  int from = ordered.line_numbered(m.own.order_line.number(line));
-  if (!item)
-    from = line_with_words(purchase_orders, order.get(), m.at.description.text(line), from ? from : line);
-  else if (ordered.goods[from].item != item)
-    from = occ_locate_value(order.get(), bq::value::item, item);
+  const int own = ordered.line_numbered(m.own.order_line.number(line));
+  if (item && ordered.goods[own].item == item) return copy(m, order.get(), own, line);
+  if (own && item && m.doc_address && tells_typed(text_in(order.get(), bq::text::lines_typed, own), "UC"))
+    return copy_price_of_line(m, order.get(), own, line);
+  const int from =
+      item ? occ_locate_value(order.get(), bq::value::item, item)
+           : line_with_words(purchase_orders, order.get(), m.at.description.text(line), own ? own : line);
   if (from) copy(m, order.get(), from, line);
 }
 

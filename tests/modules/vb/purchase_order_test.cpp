@@ -184,6 +184,14 @@ TEST_F(purchase_order, may_cost_more_than_a_million_a_piece) {
             "");
 }
 
+// Gloves were ordered as hoses at 2.50, and have come.
+TEST_F(purchase_order, with_a_wrong_item_tells_what_the_right_one_costs_on_its_bill) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 2.50\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + filed +
+                         "press F2\ngo IN:1\nenter GLOVES\nexpect WG = 25.00"),
+            "");
+}
+
 // Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
