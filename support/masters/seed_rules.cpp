@@ -218,9 +218,12 @@ static card_result keep_in_stock(int db, const record_buffer* stored, const reco
 // Documents keep what they have moved in the unit of the lot, or of the variety where there is none, also
 // when nothing of it is left by now.
 static card_result refuse_unit_of_documents(int db, const record_buffer* stored) {
-  return has_moved(db, head_of(stored)->address)
-             ? refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT")
-             : card_result{};
+  return has_moved(db, head_of(stored)->address) ? refusal(
+                                                       "Its unit can't change: documents have moved "
+                                                       "it.\rVoid these first. Afterwards they can be "
+                                                       "taken up again.",
+                                                       "UNIT")
+                                                 : card_result{};
 }
 
 card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
@@ -360,7 +363,6 @@ static card_result keep_count(const record_buffer* stored, const record_buffer* 
 // else changes what its cost is for, the seed count or the package, the cost follows.
 static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   using columns = lot::text;
-  if (differs(stored, r, columns::unit)) return refusal("Its unit can't change while it has stock on hand.", "UNIT");
   if (const card_result count = keep_count(stored, r); !count.why.empty()) return count;
   for (const auto& [field, label] : {std::pair{columns::unit_cost, "COST"}, {columns::cost_unit, "COSTUNIT"}})
     if (differs(stored, r, field))
@@ -376,12 +378,7 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
 }
 
 static card_result keep_unit(int db, const record_buffer* stored, const record_buffer* r) {
-  if (!stored || !differs(stored, r, lot::text::unit)) return {};
-  const mlDMA address = head_of(stored)->address;
-  index_cursor invoices(db, seed_invoice::table, seed_invoice::index::variety_lot);
-  const bool is_sold = invoices.is(occ_value(stored, lot::value::variety, 1)).is(address).first();
-  if (is_sold) return refusal("Its unit can't change any more: it has been sold.", "UNIT");
-  return refuse_unit_of_documents(db, stored);
+  return stored && differs(stored, r, lot::text::unit) ? refuse_unit_of_documents(db, stored) : card_result{};
 }
 
 // Whoever has ordered it would get another seed, and a document that is voided would bring back another one
@@ -468,7 +465,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
     occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
   if (is_new_there && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   const bool has_stock = stored && fixed_int(stored, lot::fixed::stock);
-  if (const card_result unit = has_stock ? card_result{} : keep_unit(db, stored, r); !unit.why.empty()) return unit;
+  if (const card_result unit = keep_unit(db, stored, r); !unit.why.empty()) return unit;
   if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
 
   for (const int package : {columns::package, columns::second_package, columns::price_package})
