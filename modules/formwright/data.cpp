@@ -200,7 +200,9 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   const designer_state& s = state();
   if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str()))
     words.messages.push_back("This can't be reckoned: " + text +
-                             (text.ends_with('%') ? ". Write 10 / 100 for 10%." : ""));
+                             (text.ends_with('%')              ? ". Write 10 / 100 for 10%."
+                              : parts_of(text, ",").size() > 1 ? ".\xFETexts are joined by + \", \" +"
+                                                               : ""));
   if (words.messages.empty() && joins_words_and_figure(words, text, t))
     words.messages.push_back(
         "Words and figures or dates don't join.\xFEPut the words into {Printed as}: Sum #,###^##.");
