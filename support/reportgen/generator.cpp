@@ -383,21 +383,46 @@ static std::string usual_shape(const data_words& words, const report_definition&
   return translate(quiet, marked).mask;
 }
 
-// "Printed on ~" shows a date, not the number of its day. And of an invoice's quantities, which are stored
-// with their point, "###^##" would show hundredths: 0.10 for 10.
+// "Printed on ~" shows a date, not the number of its day. ##/##/#### is how people write its picture.
+static std::string shape_of_day(std::string shape, const std::string& usual) {
+  const std::pair<std::string_view, std::string> written[] = {
+      {"##/##/####", "' /  /   '"}, {"##/##/##", "' /  / '"}, {"~", usual}};
+  for (const auto& [signs, picture] : written)
+    if (const std::size_t at = shape.find(signs); at != npos) return shape.replace(at, signs.size(), picture);
+  return shape;
+}
+
+// Files for banks have the digits of a date alone: 12312026, or 123126. Empty: that isn't asked for.
+static std::string digits_of_day(const std::string& day, const std::string& shape) {
+  const std::string digits = "stodt(" + day + ")";
+  if (!day.starts_with('$')) return "";
+  return shape == "########" ? digits : shape == "######" ? digits + "[1;4] + " + digits + "[7;2]" : "";
+}
+
+// Of an invoice's quantities, which are stored with their point, "###^##" would show hundredths: 0.10 for 10.
+static std::string with_stored_point(std::string shape) {
+  const std::vector<mask_field> fields = fields_of(shape);
+  if (fields.size() != 1) return shape;
+  const std::size_t point = shape.find('^', fields[0].at);
+  if (point < fields[0].at + fields[0].length) shape[point] = '.';
+  return shape;
+}
+
 static void fit_masks(report_definition& d, const data_words& words) {
   const auto settle = [&](report_fields& in, int data_field, int shape_field) {
     for (int n = 1; n <= in.lines(shape_field); ++n) {
-      std::string shown = in.text(shape_field, n);
-      const std::vector<mask_field> fields = fields_of(shown);
-      const std::string usual = fields.size() == 1 ? usual_shape(words, d, in.text(data_field, n)) : "";
-      if (usual.empty()) continue;
-      const std::size_t at = fields[0].at, point = shown.find('^', at);
-      if (usual.starts_with("' /") && shown.substr(at, fields[0].length) == "~")
-        shown.replace(at, 1, usual);
-      else if (usual.find(".#") != npos && point < at + fields[0].length)
-        shown[point] = '.';
-      in.put(shape_field, n, shown);
+      const std::string usual = usual_shape(words, d, in.text(data_field, n)), told = in.text(shape_field, n);
+      const bool is_day = usual.starts_with("' /");
+      const std::string digits = is_day ? digits_of_day(in.text(data_field + 1, n), told) : "";
+      if (!digits.empty()) {
+        in.put(data_field + 1, n, digits);
+        in.put(shape_field, n, "'" + std::string(told.size() - 2, ' ') + "'");
+        if (data_field == data) in.put(variable, n, "910");  // a text of ten
+      } else if (is_day) {
+        in.put(shape_field, n, shape_of_day(told, usual));
+      } else if (usual.find(".#") != npos) {
+        in.put(shape_field, n, with_stored_point(told));
+      }
     }
   };
   settle(d, head_data, head_mask);

@@ -524,6 +524,14 @@ TEST_F(designer, an_index_of_lines_gives_each_record_once) {
   EXPECT_EQ(lines(only_pears.c_str(), only_pears.c_str(), "", false), "B|A|");  // as the index has them
 }
 
+TEST_F(designer, a_date_is_printed_as_people_write_its_shape) {
+  report_definition d;
+  for (const char* shape : {"##/##/####", "##/##/##", "########", "######"})
+    add_column(d, d.lines(data) * 12 + 1, "DATE OF NV", shape);
+  const std::string report = printed(d);
+  EXPECT_NE(report.find("\n01/15/2026  01/15/26    01152026    011526\n"), report.npos) << report;
+}
+
 TEST_F(designer, exports_keep_each_value) {
   record_buffer* r = rcredl(db, put_invoice(db, "1005", anna, date_text_to_day("05152026"), {100, 200}));
   occ_put_text2(r, nv::text::ship_via, 1, "\"Red\" {truck}, 12\"");
