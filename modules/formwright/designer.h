@@ -93,6 +93,7 @@ int get_subtot();
 void rg_load_subtot(int page);
 void follow_launch_fields(const std::function<int(int)>& place_now);  // with all texts that ask for one
 void follow_code_sections(int first, const std::function<int(int)>& place_now);
+std::string without_zeros(std::string shape);  // as spreadsheets write them
 void give_places(subtotal_page&);  // what is printed stands somewhere: in row 1 and column 1
 
 int paint_page();

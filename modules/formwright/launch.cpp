@@ -84,6 +84,7 @@ int prompt_action() {
 // Figures are typed into ">###.##". Without the ">", as columns have them, 300.00 would be spread over the
 // signs: 30,0.0.0.
 static std::string mask_for_typing(std::string mask) {
+  mask = without_zeros(mask);
   const bool is_figure = mask.find('#') != mask.npos && mask.find_first_of(",.^") != mask.npos &&
                          mask.find_first_not_of("#,.^") == mask.npos;
   if (!is_figure) return mask;

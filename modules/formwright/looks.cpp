@@ -7,6 +7,19 @@
 
 using namespace report_field;
 
+// Spreadsheets write #,##0.00 for #,###.##. Here the zeros would stand behind each figure: 2000.00 for
+// 199.90.
+std::string without_zeros(std::string shape) {
+  const auto is_digit = [&](std::size_t at) { return at < shape.size() && std::isdigit(shape[at] & 0xFF); };
+  for (std::size_t at = 0, end; at < shape.size(); at = end + 1) {
+    end = std::min(shape.find_first_not_of("#0,.^", at), shape.size());
+    const auto from = shape.begin() + at, to = shape.begin() + end;
+    const bool is_figure = std::find(from, to, '#') != to || end - at == shape.size();
+    if (is_figure && !is_digit(at - 1) && !is_digit(end)) std::replace(from, to, '0', '#');
+  }
+  return shape;
+}
+
 // SHIPPED OF NV * UNIT PRICE OF NV is neither what was shipped nor a price.
 static bool multiplies_data(const std::string& text) {
   const std::size_t times = find_outside(text, "*"), first = text.find(" OF ");

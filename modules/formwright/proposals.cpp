@@ -353,7 +353,9 @@ void follow_change(int prompt, int line) {
 
 int chk_row_col() {
   const PWS* const task = current_pws();
-  follow_change(task->curprompt, std::max<int>(task->curline, 1));
+  const int typed = task->curprompt, line = std::max<int>(task->curline, 1);
+  put_screen_text(typed, line, without_zeros(screen_text(typed, line)));
+  follow_change(typed, line);
   return 0;
 }
 

@@ -448,6 +448,13 @@ click Subtotals
 click Previous one
 expect SMASK:1 = <<a0>>####^##
 expect SDATA:1 = WORKED
+
+# As spreadsheets write it
+click Body
+go BMASK:4
+press Home Shift+End
+enter #,##0.00
+expect BMASK:4 = #,###.##
 click Select
 go FDATA:2
 enter EMPLOYEE OF PY
