@@ -213,6 +213,11 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (with || prompt == default_data)
     if (std::string fault = value_fault(text, shape_of_value(words, prompt, line)); !fault.empty())
       words.messages.push_back(std::move(fault));
+  if (with && text.size() > 3 && text.starts_with('"') && text.ends_with("*\""))
+    words.messages.push_back(
+        "A * stands for itself here.\xFE"
+        "Choose {contains}, and type " +
+        text.substr(1, text.size() - 3) + ".");
   const std::string finder = prompt == to_data ? record_finder(s) : "";
   if (!finder.empty() && text.starts_with(finder) && text != screen_text(from_data))
     words.messages.push_back("This index takes one record at a time: the same from and to.");

@@ -31,6 +31,8 @@ std::string value_fault(const std::string& text, const std::string& shape) {
     return "Date error: " + value;
   if (is_date_shape(shape) && is_part_of_day(text))
     return "Date error: " + value + ". Write it as 12/31/2026.";
+  const bool is_figure = shape.find_first_of("^,") != shape.npos && shape.find('#') != shape.npos;
+  if (is_literal && is_figure && !text_is_number(value.c_str())) return "This is no amount: " + value;
   if (is_typed_amount(value, shape) && !commas_part_thousands(value))
     return "Decimals stand behind a point, not behind a comma: " + value;
   return "";
@@ -134,6 +136,8 @@ static std::string day_as_typed(const std::string& text) {
 
 std::string amount_as_typed(const std::string& text, const std::string& shape) {
   if (is_date_shape(shape)) return day_as_typed(text);
+  if (text.starts_with('$') && is_typed_amount(text.substr(1), shape))
+    return amount_as_typed(text.substr(1), shape);
   if (!is_typed_amount(text, shape) || !commas_part_thousands(text)) return text;
   std::string amount = text;
   std::erase(amount, ',');

@@ -159,6 +159,8 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   EXPECT_EQ(default_for_prompt("100.00", ">###,###.##"), "\"10000\"");
   EXPECT_EQ(default_for_prompt("\"1500\"", ">###.##"), "\"1500\"");
   EXPECT_EQ(default_for_prompt("50", ">###.##"), "\"5000\"");
+  EXPECT_EQ(amount_as_typed("$1,200", shape), "1200.00");
+  EXPECT_EQ(value_fault("\"> 100\"", shape), "This is no amount: > 100");
   EXPECT_EQ(default_for_prompt("50.00", ">###"), "\"50\"");
   EXPECT_EQ(default_for_prompt("0017", "~"), "\"0017\"");
   // Stock and its cost have four decimals each, totals two.
