@@ -229,7 +229,7 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   amount remaining = wanted_quantity(m, first);
   const amount left_open = m.at_till ? 0 : m.at.ordered.quantity(first) - remaining;
   const amount charged = m.at.line_amount.number(first);
-  const bool is_typed = charged && remaining && !m.at_till && charged != amount_by_price(m, first);
+  const bool is_typed = charged && remaining && charged != amount_by_price(m, first);
   parted typed{charged, remaining};
   const bool has_own_prices = get::global.sharpening && !m.at.price.number(first);
   int line = first - 1;

@@ -116,7 +116,7 @@ void note_agreed(sale_block& m, int line) {
     note->is_sum = is_sum_of_components(m, line);
     note->ordered = ordered_quantity(m, line);
     note->charged = charged_quantity(m, line);
-    note->total = !is_at_till(m) && has_typed_total(m, line) ? at.line_amount.number(line) : 0;
+    note->total = has_typed_total(m, line) ? at.line_amount.number(line) : 0;
     const std::vector<kept_figure> told = kept_figures(at.price, line);
     std::ranges::fill(note->told, kept_figure{});
     std::copy_n(told.begin(), std::min(told.size(), std::size(note->told)), note->told);
