@@ -1,4 +1,5 @@
 // The prompts that name data: the check of what was typed, and what follows it when it changes.
+#include <array>
 #include <cstring>
 #include <utility>
 #include "alerts/alerts.h"
@@ -195,6 +196,19 @@ static std::string fault_of_sum(int prompt, const std::string& translation) {
   return "";
 }
 
+// A text is looked for as it stands: an empty report would be all that comes of these.
+static std::string fault_of_pattern(const std::string& text) {
+  if (!text.starts_with('"')) return "";
+  if (text.size() > 3 && text.ends_with("*\""))
+    return "A * stands for itself here.\xFE"
+           "Choose {contains}, and type " +
+           text.substr(1, text.size() - 3) + ".";
+  const bool names_several = in_capitals(text).find(" OR ") != text.npos;
+  return names_several ? "This is looked for as a whole. Several values need a line each,\xFE"
+                         "with {or} behind the first."
+                       : "";
+}
+
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
@@ -213,11 +227,8 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (with || prompt == default_data)
     if (std::string fault = value_fault(text, shape_of_value(words, prompt, line)); !fault.empty())
       words.messages.push_back(std::move(fault));
-  if (with && text.size() > 3 && text.starts_with('"') && text.ends_with("*\""))
-    words.messages.push_back(
-        "A * stands for itself here.\xFE"
-        "Choose {contains}, and type " +
-        text.substr(1, text.size() - 3) + ".");
+  if (std::string fault = with ? fault_of_pattern(text) : ""; !fault.empty())
+    words.messages.push_back(std::move(fault));
   const std::string finder = prompt == to_data ? record_finder(s) : "";
   if (!finder.empty() && text.starts_with(finder) && text != screen_text(from_data))
     words.messages.push_back("This index takes one record at a time: the same from and to.");
@@ -327,6 +338,25 @@ static std::string with_function(int prompt, const std::string& words) {
   return prompt == item_data && !(controls & other_pages) ? "OLD(" + words + ")" : words;
 }
 
+// "NAME OF NAME = Ruth Baker", typed in one piece, belongs into three cells. Gives the value, for its cell.
+static std::string part_condition(const designer_state& s, int line) {
+  const std::string text = screen_text(filter_data, line), marked = mark_references(words_here(s), text);
+  const bool is_whole = marked.find('(') == marked.npos && screen_text(filter_operator, line).empty() &&
+                        screen_text(filter_target, line).empty();
+  const std::size_t at = std::min({find_outside(marked, "="), find_outside(marked, "<"),
+                                   find_outside(marked, ">"), find_outside(marked, "#")});
+  const bool joins_several = std::ranges::any_of(std::array{" AND ", " OR "}, [&](const char* word) {
+    return find_outside(marked, word) != marked.npos;
+  });
+  if (!is_whole || !at || at == marked.npos || joins_several || is_statement(text)) return "";
+  const std::size_t behind = std::min(marked.find_first_not_of("=<>#", at), marked.size());
+  std::string data = trimmed(marked.substr(0, at));
+  if (text.find('$') == text.npos) std::erase(data, '$');
+  put_screen_text(filter_data, line, data);
+  put_screen_text(filter_operator, line, marked.substr(at, behind - at));
+  return trimmed(marked.substr(behind));
+}
+
 int doldol_res() {
   PWS* const task = current_pws();
   designer_state& s = state();
@@ -348,7 +378,11 @@ int doldol_res() {
     text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
     note_change();
   }
+  const std::string value = prompt == filter_data ? part_condition(s, line) : "";
   check_data(prompt, line);
+  if (value.empty()) return 0;
+  put_screen_text(filter_target, line, value);
+  check_data(filter_target, line);
   return 0;
 }
 

@@ -793,7 +793,28 @@ message Nothing can be sorted by it
 answer
 go FDATA:3
 enter SUM
-message Groups are chosen by it)"),
+message Groups are chosen by it
+answer
+
+# A condition that is typed in one piece
+go FDATA:4
+enter NAME OF NAME = Ruth Baker
+expect FDATA:4 = NAME OF NAME
+expect FOPER:4 = =
+expect FTARGET:4 = "Ruth Baker"
+go FDATA:5
+enter TOTAL OF NV>=100
+expect FOPER:5 = >=
+expect FTARGET:5 = 100.00
+go FDATA:6
+enter CITY OF NAME
+go FTARGET:6
+enter Mar*
+message A * stands for itself here
+answer
+go FTARGET:6
+enter Marlow or Elkford
+message Several values need a line each)"),
             "");
 }
 
