@@ -271,7 +271,7 @@ void place_new_lot(const sheet_block& m, int line) {
 // What hung on the goods of a line before others are named there.
 struct former_goods {
   mlDMA variety = 0;
-  std::string location;
+  std::string location;              // of goods that were proposed: another lot of them lies there, too
   std::vector<int> heirs;            // TO lines that cost what went into them
   bool is_all_that_went_in = false;  // what comes out: nobody has told how much that is
   // Of a FROM line
@@ -316,7 +316,7 @@ former_goods note_former_seed_in(sheet_block& m, int line) {
 former_goods note_former_seed_out(sheet_block& m, int line) {
   const sheet_fields& at = m.to;
   former_goods f{.variety = at.item.link(line),
-                 .location = at.location.text(line),
+                 .location = was_typed(at.item, line) ? "" : at.location.text(line),
                  .heirs = all_heirs(m),
                  .is_all_that_went_in = lets_all_out(m, line),
                  .is_place_told = is_typed(m.to.location, line),

@@ -147,6 +147,13 @@ TEST_F(seed_plant, follows_the_packet_that_is_the_right_one) {
             "");
 }
 
+// The lot that was typed by mistake lies in a warehouse. Nobody has put the new one there.
+TEST_F(seed_plant, puts_new_packets_nowhere_because_of_a_slip) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter BRM40.B7\nexpect TLO:1 = WH1\n"
+                         "go IT:1\nenter PLOT1.K1\nexpect TLO:1 empty\n"),
+            "");
+}
+
 // 100 pounds fill 4 bags of 25. They turn out to be 100 bags.
 TEST_F(seed_plant, takes_one_bag_for_each_packet_also_when_packets_are_weighed) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter L\n"
