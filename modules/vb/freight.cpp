@@ -101,8 +101,9 @@ int spread_freight() {
 // What somebody has typed is no spread freight, though it may come to the same.
 bool bears_by_weight(const vb_block& m, int line, amount quantity) {
   const column shares(0, m.own.freight_share);
-  if (shares[line].empty()) return false;
-  const std::vector<amount> by_weight = shares_of(freight_spread(m), weights_of(m, line, quantity));
+  const amount freight = shares.total();
+  if (!freight) return false;
+  const std::vector<amount> by_weight = shares_of(freight, weights_of(m, line, quantity));
   for (int n = 1; n < std::ssize(by_weight); ++n)
     if (by_weight[n] != shares.number(n) || is_typed(m.own.freight_share, n)) return false;
   return !by_weight.empty();

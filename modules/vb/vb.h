@@ -75,8 +75,8 @@ void calculate_totals(vb_block&);
 
 // freight.cpp. What is spread stays whole, whatever becomes of the lines.
 int spread_freight();
-// When a line's item or quantity is corrected, freight that was spread goes by its right weight. Shares that
-// were typed stay. `quantity`: what the line had before.
+// When a line's item or quantity is corrected, freight that was spread goes by its right weight, and a line
+// that was forgotten bears some, too. Shares that were typed stay. `quantity`: what the line had before.
 bool bears_by_weight(const vb_block&, int line, amount quantity);
 void share_by_weight(const vb_block&);
 amount freight_spread(const vb_block&);                     // over all lines

@@ -101,6 +101,17 @@ TEST_F(purchase, shares_out_its_freight_anew_when_a_wrong_item_or_quantity_is_pu
       "");
 }
 
+// All are rakes.
+TEST_F(purchase, shares_out_its_freight_anew_when_a_forgotten_line_is_added) {
+  const std::string two_lines =
+                        "enter IRONWOOD | IW-5 | 1 | RAKE | 2 | RAKE\ngo FA\nenter 100.00\npress F7\n",
+                    shares = "expect AD:1 = 16.66\nexpect AD:2 = 33.33\nexpect AD:3 = 50.01\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\npass Computed Paid\nopen VB\n" + two_lines +
+                         "go QO:3\nenter 3 | RAKE\n" + shares + "press F6\n" + two_lines + filed +
+                         "press F2\ngo IN:3\nenter RAKE\ngo QO:3\nenter 3\n" + shares),
+            "");
+}
+
 // Two clerks have the same bill on their desks.
 TEST_F(purchase, takes_no_bill_that_was_filed_while_it_was_typed) {
   const std::string bill = "open VB\nenter IRONWOOD | IW-1 | 10 | HOSE\n";
