@@ -142,34 +142,6 @@ told_line told_on(const blend_side& at, int line) {
   return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
-// What was told by weight before somebody marked the line as pure live seed: so much is meant of the right
-// lot, too. 0: a pure figure was told, or none.
-struct told_by_weight {
-  double quantity, cost;
-};
-
-told_by_weight note_by_weight(const blend_side& at, int line) {
-  const double pure = bulk_in_pure(at, line);
-  const bool has_cost = is_typed(at.cost, line) && was_by_weight(at.cost, at.is_pls, line);
-  return {.quantity = was_by_weight(at.quantity, at.is_pls, line) ? at.in_units(line) * pure : 0,
-          .cost = has_cost ? at.unit_cost(line) / pure : 0};
-}
-
-// The figure that was typed: the pure one was rounded, and so isn't exactly as much.
-double as_typed(double figure, double decimals, double rounding) {
-  const double round = std::round(figure * decimals) / decimals;
-  return std::fabs(figure - round) < rounding ? round : figure;
-}
-
-void put_by_weight(const blend_side& at, const told_by_weight& told, int line) {
-  const double pure = bulk_in_pure(at, line);
-  if (told.quantity != 0)
-    put_units(at.quantity, std::llround(as_typed(told.quantity, 1000, 0.0002) / pure * quantity_one), line);
-  if (told.cost == 0) return;
-  const conversion of_cost(at.cost, line);
-  at.put_cost(as_typed(told.cost, quantity_one, 0.0001) * pure, line);
-}
-
 // What stood on the line before it gets other goods.
 struct former_line {
   seed_choice goods;

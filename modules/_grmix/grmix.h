@@ -89,6 +89,13 @@ void put_tests(const blend_side&, const seed_tests&, int line);
 void fit_inert(const blend_side&, const seed_tests& of_lot, int line);  // to the purity that stands there
 double pounds_in_one(const blend_side&, int line);
 double bulk_in_pure(const blend_side&, int line);  // so many units of bulk seed are one of pure live seed
+// What was told by weight before somebody marked the line as pure live seed: so much is meant of the right
+// lot, and by the right test, too. 0: a pure figure was told, or none.
+struct told_by_weight {
+  double quantity = 0, cost = 0;
+};
+told_by_weight note_by_weight(const blend_side&, int line);
+void put_by_weight(const blend_side&, const told_by_weight&, int line);
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };
 seed_going_in going_in(const blend_block&);  // when it is finished
 // What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.

@@ -263,13 +263,15 @@ void follow_line_command(const blend_block& m, const blend_side& at, int line, b
     DeleteCoupledLine(list.task, line + 1);
 }
 
-// By another test as much pure live seed weighs more or less. As bulk it costs what it did.
+// By another test as much pure live seed weighs more or less, unless it was told by weight. As bulk it costs
+// what it did.
 void follow_test(const blend_block& m, const blend_side& at, int line) {
   const field typed{current_pws()->curprompt};
   const std::string now = typed.text(line);
   const double pounds = pounds_in_one(at, line), pure = bulk_in_pure(at, line);
   typed.put(current_pws()->before_text, line);
   const double pounds_before = pounds_in_one(at, line), pure_before = bulk_in_pure(at, line);
+  const double weighed = note_by_weight(at, line).quantity;
   typed.put(now, line);
   if (typed == at.purity) fit_inert(at, tests_before(m.working_record, at.goods(line)), line);
   if (pounds == pounds_before) return renew_blend(m);
@@ -278,6 +280,7 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
     const double told = at.unit_cost(line) / pure_before,
                  of_lot = std::round(told * quantity_one) / quantity_one;
     at.put_cost((of_cost.was_typed ? told : of_lot) * pure, line);
+    put_by_weight(at, {.quantity = weighed}, line);
   }
   if (!m.keeps_shares && !has_typed(m, m.from.share)) return follow_components(m, gets_all(m));
   fill_finished(m);

@@ -55,6 +55,28 @@ double bulk_in_pure(const blend_side& at, int line) {
   return bulk > 0 && pure > 0 ? pure / bulk : 1;
 }
 
+told_by_weight note_by_weight(const blend_side& at, int line) {
+  const double pure = bulk_in_pure(at, line);
+  const bool has_cost = is_typed(at.cost, line) && was_by_weight(at.cost, at.is_pls, line);
+  return {.quantity = was_by_weight(at.quantity, at.is_pls, line) ? at.in_units(line) * pure : 0,
+          .cost = has_cost ? at.unit_cost(line) / pure : 0};
+}
+
+// The figure that was typed: the pure one was rounded, and so isn't exactly as much.
+static double as_typed(double figure, double decimals, double rounding) {
+  const double round = std::round(figure * decimals) / decimals;
+  return std::fabs(figure - round) < rounding ? round : figure;
+}
+
+void put_by_weight(const blend_side& at, const told_by_weight& told, int line) {
+  const double pure = bulk_in_pure(at, line);
+  if (told.quantity != 0)
+    put_units(at.quantity, std::llround(as_typed(told.quantity, 1000, 0.0002) / pure * quantity_one), line);
+  if (told.cost == 0) return;
+  const conversion of_cost(at.cost, line);
+  at.put_cost(as_typed(told.cost, quantity_one, 0.0001) * pure, line);
+}
+
 // Bushels and bags of 80,000 seeds count alike whatever they weigh: ten and five are fifteen, or thirty bags
 // of 40,000. So each of them counts as the mean of those that go in.
 namespace {

@@ -320,6 +320,14 @@ TEST_F(blender, takes_as_much_of_the_right_lot_however_it_is_counted) {
             "");
 }
 
+// 600 pounds of the right lot went in, of which 98 % are pure and 93 % of these alive.
+TEST_F(blender, takes_what_was_weighed_however_pure_it_turns_out_to_be) {
+  EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A25 | 600\ngo FS:1\ntype X\nclick Analysis\n"
+                         "go RF:1\nenter 98\nclick Blend\ngo IF:1\nenter ALF301.A26\n"
+                         "expect QF:1 = 546.84\nexpect QT:1 = 600\n"),
+            "");
+}
+
 // 95 % and 5 % of 200 bags, whichever is told first. How many come of them in the end changes nothing of what
 // went in.
 TEST_F(blender, shares_out_the_quantity_that_is_told_first) {
