@@ -91,13 +91,17 @@ bool has_one_price(const sale_block& m, int line) {
 
 // In the item's own box, which stops nobody: such a customer may have one on each line.
 static void tell_special_price(const sale_block& m, const found_item& found, int line) {
-  if (!m.special_price && !m.rule_discount) return;
+  const bool is_special = m.special_price || m.rule_discount;
+  const std::string ordered = is_special ? "" : price_of_ordered_item(m, line);
+  if (!is_special && ordered.empty()) return;
   const cursor_scope on_item(m.at.item, line);
   constexpr bool with_price_breaks = true;
   const std::string item = with_backslashes(item_box_text(found.address, found.of, with_price_breaks));
   const bool on_order = m.sale->charged == &sale_fields::ordered;
   show_message(message::about_record, item.c_str(), 0, 0,
-               on_order ? "Using Special Price for this customer." : "Using Special Price for this customer",
+               !ordered.empty() ? ordered.c_str()
+               : on_order       ? "Using Special Price for this customer."
+                                : "Using Special Price for this customer",
                "");
 }
 

@@ -309,20 +309,32 @@ void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 
-// The order names a wrong item, which is put right on its filed invoice first: the price that was typed for
-// it is meant for the right one. Before, another item may as well go in place of what was ordered, at its own
-// price.
-static int line_with_wrong_item(const sale_block& m, const record_buffer* order, int line) {
-  const int own = m.doc_address && !is_quotation(order) ? line_on_order(m, order, line) : 0;
-  const bool is_wrong = occ_value(order, ko::value::item, own) != m.at.item.link(line),
+// That names another item than stands here, at a price that was typed for it. 0: it doesn't.
+static int line_with_other_item(const sale_block& m, const record_buffer* order, int line) {
+  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
+  const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
              is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP"),
              is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
-  return is_wrong && is_typed && is_alone ? own : 0;
+  return is_other && is_typed && is_alone ? own : 0;
+}
+
+std::string price_of_ordered_item(const sale_block& m, int line) {
+  const record_ptr order =
+      get::read(T_ORDER, m.sale->made_from && !m.doc_address ? m.sale->made_from(m).link() : 0);
+  const int from = line_with_other_item(m, order.get(), line);
+  const mlDMA item = occ_value(order.get(), ko::value::item, from);
+  if (!from || !item) return "";
+  const amount price = price_on_screen(m, number_in(order.get(), ko::text::unit_price, from));
+  return "The order has " + get::number_of(T_ITEM, item) + " at " +
+         get::trimmed(
+             get::pictured(m.price_decimals == money_decimals ? "###,###^##" : "###,###^####", price)) +
+         '.';
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   agreed_line_of agreed(m, address, former, line);
-  const int wrong = line_with_wrong_item(m, agreed.order.get(), line);
+  // On a filed invoice the order's item was wrong, too, and its price is meant for the right one.
+  const int wrong = m.doc_address ? line_with_other_item(m, agreed.order.get(), line) : 0;
   if (wrong) agreed.from = wrong;
   if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);

@@ -97,6 +97,9 @@ std::vector<std::string> order_row(const sale_block&, record_buffer* order);  //
 // The line of the order that has brought this one of its invoice, or of a quotation that one of its order. 0:
 // the clerk has typed it himself.
 int line_on_order(const sale_block&, const record_buffer* order, int line);
+// Another item goes in place of what was ordered at a price of its own: "The order has RAKE at 4.40." If that
+// was a mistake, the price is meant for the right one. "": there is nothing to tell.
+std::string price_of_ordered_item(const sale_block&, int line);
 
 // Finding one -----------------------------------------------------------------------------------------------
 

@@ -88,6 +88,27 @@ TEST_F(orders, charge_for_what_is_left_of_each_line_what_was_agreed_there) {
   EXPECT_EQ(company.play(steps), "");
 }
 
+// 5 rakes at 18.00 were shipped, and 4 at 20.00 not yet, when invoices listed the lines of their order that
+// had got something, and orders kept no list. It turns out that 2 were shipped.
+TEST_F(orders, of_an_older_company_charge_what_was_agreed_for_each_line) {
+  const std::string invoice = "open NV\nenter BAKER\ngo KO\nenter 2001\n";
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER\ngo QO:1\nenter 4 | RAKE | 5 | RAKE\n"
+                   "go UP:2\nenter 18\n" +
+                   filed + invoice + "go QS:1\nenter 0\n" + filed),
+      "");
+  record_ptr order = lock_of(db, T_ORDER, address_of(T_ORDER, "2001")),
+             stored = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+  occ_put_text(order.get(), ko::text::come, 0, "");
+  occ_put_text(stored.get(), nv::text::order_line, 0, text_in(order.get(), ko::text::line_id, 2).c_str());
+  occ_put_text(stored.get(), nv::text::order_quantity, 0, "5");
+  rcwrtd(db, order);
+  rcwrtd(db, stored);
+  EXPECT_EQ(company.play("pass contains backordered\nopen NV\n" + recall("1001") + "go QS:2\nenter 2\n" +
+                         filed + invoice + "expect SU = 134.00\n"),
+            "");
+}
+
 // Gloves were shipped and became rakes by mistake, and then the order got another customer.
 TEST_F(orders, wait_for_nothing_again_when_a_shipped_item_is_back) {
   const std::string shown = "go KO\nenter 2001\n";
@@ -354,8 +375,9 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_ar
 // Rakes at 4.40 are ordered, and invoiced. Shovels were meant.
 TEST_F(orders, with_a_wrong_item_tell_what_the_right_one_costs_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 4.40\n" + filed +
-                         "open NV\ngo KO\nenter 2001\n" + filed +
-                         "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 4.40\n"),
+                         "open NV\ngo KO\nenter 2001\ngo IN:1\nenter SHOVEL\n"
+                         "message The order has RAKE at 4.40\nexpect UP:1 = 25.00\ngo IN:1\nenter RAKE\n" +
+                         filed + "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 4.40\n"),
             "");
 }
 
