@@ -79,16 +79,18 @@ struct item_sum {
   amount ordered = 0, open = 0, come = 0;
 };
 
-// As the order keeps it: "line quantity item ..." (modules/document/order_lines.h).
-void add_what_has_come(const record_buffer* order, int list, std::map<mlDMA, item_sum>& items) {
+// By number of the line and item, as the order keeps it: "line quantity item ..."
+// (modules/document/order_lines.h).
+deliveries::sums what_has_come(const record_buffer* order, int list) {
+  deliveries::sums all;
   for (int n = occ_count(order, list); n; --n) {
     char* at = nullptr;
     const std::string noted = text_in(order, list, n);
-    std::strtoull(noted.c_str(), &at, 10);
+    const std::uint64_t line = std::strtoull(noted.c_str(), &at, 10);
     const amount quantity = std::strtoll(at, &at, 10);
-    if (const auto item = items.find(std::strtoull(at, &at, 10)); item != items.end())
-      item->second.come += quantity;
+    all[{std::strtoull(at, &at, 10), line}] += quantity;
   }
+  return all;
 }
 
 void examine(int db, const order_layout& of, const tell_fault& tell) {
@@ -98,17 +100,18 @@ void examine(int db, const order_layout& of, const tell_fault& tell) {
     const std::int64_t flags = fixed_int(r, of.flags);
     const mlDMA address = head_of(r)->address;
     if (flags & of.passed_over || text_length(occ_text(r, of.untracked, 1))) return;
-    const bool is_older = !text_length(occ_text(r, of.come, 1));
+    const deliveries::sums come = what_has_come(r, of.come);
+    const bool is_older = come.empty();
     std::map<mlDMA, item_sum> items;
     for (int line = occ_count_values(r, of.item); line; --line)
       if (const mlDMA item = occ_value(r, of.item, line)) {
         items[item].ordered += quantity_in(r, of.ordered, line);
         items[item].open += quantity_in(r, of.open, line);
-        if (is_older)
-          items[item].come += deliveries::of(delivered.by_line, address, number_of_line(r, of.line_id, line));
+        const std::uint64_t number = number_of_line(r, of.line_id, line);
+        items[item].come += is_older ? deliveries::of(delivered.by_line, address, number)
+                                     : deliveries::of(come, item, number);
         items[item].come -= std::max<amount>(quantity_in(r, excess, line), 0);  // no line waited for it
       }
-    add_what_has_come(r, of.come, items);
     for (const auto& [at, sum] : items) {
       const record_ptr item(rcred(db, at));
       const amount left =

@@ -91,9 +91,14 @@ int open_lines::line_numbered(amount number) const {
 std::vector<amount> open_lines::come() const {
   std::vector<amount> of(lines() + 1);
   for (const sent_goods& s : sent) {
-    int line = line_numbered(s.line);
-    if (!line || goods[line].item != s.goods.item)
-      for (line = lines(); line && !are_the_same(goods[line], s.goods);) --line;
+    const int own = line_numbered(s.line);
+    // A line that is only being added has no number yet: it wants more of them, unless their own one is gone.
+    const auto serves = [&](int line) {
+      return are_the_same(goods[line], s.goods) && (numbers[line] || !own);
+    };
+    int line = own;
+    if (!own || goods[own].item != s.goods.item)
+      for (line = lines(); line && !serves(line);) --line;
     of[line] += s.quantity;
   }
   const auto too_many = [&](int line) {
