@@ -50,14 +50,12 @@ void name_line(const pay_block& b, int line) {
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 
-// A filed check doesn't tell whether hours were called a salary by mistake. Fifteen dollars for eight hours
-// were hardly meant for all of them: whatever is nearer to what he earns an hour was.
-bool is_rate_of_hour(const pay_block& b, const record_buffer* employee, amount rate, amount share) {
-  const amount usual_hours = fixed_int(employee, emp::fixed::standard_hours),
+// As shown.
+amount earned_by_hour(const pay_block& b, const record_buffer* employee) {
+  const amount hours = fixed_int(employee, emp::fixed::standard_hours),
+               hourly = fixed_int(employee, emp::fixed::hourly_rate),
                salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
-  amount usual = fixed_int(employee, emp::fixed::hourly_rate);
-  if (!usual && usual_hours) usual = rounded_product(salary, 100, usual_hours);
-  return std::abs(rate - usual) < std::abs(share - usual);
+  return hourly || !hours ? hourly : rounded_product(salary, 100, hours);
 }
 
 // A salary is paid once, whatever its hours. When another kind turns it into hours, they share it, and get it
@@ -73,10 +71,10 @@ void share_salary(pay_block& b, int line) {
   const amount own_salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
   const shared_salary before = b.shared.employee == b.employee ? b.shared : shared_salary{};
   if (was) {
-    const amount share = rounded_product(rate, 100, hours);
-    const bool was_hours =
-        (rate == before.whole && rate == before.hourly) || is_rate_of_hour(b, employee.get(), rate, share);
-    b.shared = {b.employee, rate, was_hours ? rate : share};
+    // A filed check doesn't tell whether hours were called a salary by mistake.
+    const bool was_hours = (rate == before.whole && rate == before.hourly) ||
+                           is_rate_of_hour(rate, earned_by_hour(b, employee.get()));
+    b.shared = {b.employee, rate, was_hours ? rate : rounded_product(rate, 100, hours)};
   } else {
     // A share that nobody has typed was made of a salary before the check was filed.
     const bool was_shared = own_salary && !is_typed(b.at.rate, line),
@@ -86,6 +84,20 @@ void share_salary(pay_block& b, int line) {
     if (rate == before.hourly) b.shared.whole = before.whole;
   }
   b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);
+}
+
+// A rate of 30.00 that was typed over a salary would be all that he gets.
+void take_as_hours(const pay_block& b, int line) {
+  const pay_fields& at = b.at;
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str()), hour = kind & ~pay_kind::salary;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  if (hour == kind || at.hours.number(line) <= 0 ||
+      !is_rate_of_hour(at.rate.number(line), earned_by_hour(b, employee.get())) ||
+      ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
+    return;
+  at.kind.put(letters(hour), line);
+  if (at.description.text(line) == name_of_kind(pay_kind::salary))
+    at.description.put(name_of_kind(hour), line);
 }
 
 // Whoever is spared a tax is so whatever kind of pay is typed.
@@ -308,6 +320,7 @@ int wages_field() {
   const amount before = shared_before_change(b, line);
   renew_emptied_cell(b, line);
   renew_emptied_rate(b, line);
+  if (b.at.rate.is_current()) take_as_hours(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) {
     share_salary(b, line);

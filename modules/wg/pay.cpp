@@ -213,12 +213,10 @@ bool is_hour_below_pieces(const wg_block& b, const worker& who, int line) {
          is_paid_as_hour(b, who, line);
 }
 
-// Nobody's salary is what he earns in a few hours.
 bool is_hour_over_salary(const wg_block& b, const worker& who, int line) {
-  constexpr int few_hours = 4;
   const std::uint32_t kind = kind_of(b.at, line);
   const amount rate = rate_as_shown(b.rules, b.at.rate.number(line));
-  return kind & pay_kind::salary && rate && rate < few_hours * base_rate(b, who, line, kind);
+  return kind & pay_kind::salary && is_rate_of_hour(rate, base_rate(b, who, line, kind));
 }
 
 // Hours that were typed where pieces, or his salary, would be paid. Gives where the line stands now.

@@ -33,6 +33,11 @@ amount rate_for(const pay_rules& rules, std::uint32_t kind, amount regular) {
   return rounded_product(regular, overtime_factor(kind), usual_rate * rate_as_shown(rules, 1));
 }
 
+bool is_rate_of_hour(amount typed, amount hourly) {
+  constexpr int few_hours = 4;
+  return typed && typed < few_hours * hourly;
+}
+
 int way_of_payment(const record_buffer* employee) {
   const auto has = [&](int field) { return !text_in(employee, field).empty(); };
   const bool deposited = text_in(employee, emp::text::direct_deposit) == "Y";

@@ -166,6 +166,8 @@ amount shown_rate(const pay_rules&, amount rate);      // with the decimals of t
 amount rate_as_shown(const pay_rules&, amount shown);  // and back
 // Of an hour of that kind, as shown. It is rounded: overtime at 17.25 pays 25.88, not less than half more.
 amount rate_for(const pay_rules&, std::uint32_t kind, amount regular);
+// Typed where a salary stands: nobody's is what he earns in a few hours.
+bool is_rate_of_hour(amount typed, amount hourly);
 
 // How he gets his money. Each has its series of numbers, of this kind in seriesdefs.h.
 namespace paid_by {

@@ -312,7 +312,7 @@ TEST_F(payday, an_emptied_tax_deduction_or_rate_is_the_usual_one_again) {
     return at + "\nenter " + value + "\n" + at + "Delete Enter\nexpect " + cell + " = " + usual + "\n";
   };
   play_on_both([&](const std::string& screen) {
-    return "DANA\npass computed anew\n" + emptied("RT:1", "100.00", "2,450.00") + "click Taxes\n" +
+    return "DANA\npass computed anew\n" + emptied("RT:1", "900.00", "2,450.00") + "click Taxes\n" +
            emptied("FC:1", "200.00", "151.90") +
            "go FC:1\npress Home Shift+End\nenter 0\nexpect FC:1 = 0.00\n" +
            (screen == "PY" ? "" : "click Deductions\n") + emptied("BT:1", "10.00", "122.50");

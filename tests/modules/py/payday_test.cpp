@@ -403,6 +403,14 @@ TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
   });
 }
 
+// Dana is paid 30.00 for each of her 80 hours this time, and not 30.00 in all.
+TEST_F(payday, who_types_the_rate_of_an_hour_over_a_salary_is_asked) {
+  play_on_both([](const std::string&) {
+    return "DANA\ngo RT:1\npress Home Shift+End\nenter 30.00\nmessage are these hours\nanswer Y\n"
+           "expect GW = 2,400.00\n";
+  });
+}
+
 // Eli's salary stands on his time ticket, or was deleted: eight hours at 20.00 aren't one.
 TEST_F(payday, hours_that_were_called_sick_by_mistake_become_no_salary) {
   const std::string extra = "go UN:1\nenter 8 | 20.00 | 4\ngo CD:1\npress Home Shift+End Delete Enter\n";
