@@ -262,10 +262,8 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   for (int line = 1, last = is_older ? 0 : last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
     const int from = ordered.line_numbered(m.at.order_line.number(line));
-    const mlDMA item = ordered.goods[from].item;
     if (!is_component(m, line))
-      is_added = !from || (item != m.at.item.link(line) &&
-                           !stands_for_category(get::read(T_ITEM, item).get()));  // "30 ROSES"
+      is_added = !from || (ordered.goods[from].item != m.at.item.link(line) && is_typed(m.at.item, line));
     if (is_added) added.push_back(line);
   }
   return added;

@@ -153,7 +153,8 @@ std::optional<std::vector<brought_line>> take_off(const vb_block& m, const recor
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA item = m.at.item.link(line);
     const int from = ordered.line_numbered(m.own.order_line.number(line));
-    const bool is_added = !is_older && !is_blank(m, line) && (!from || ordered.goods[from].item != item),
+    const bool is_added = !is_older && !is_blank(m, line) &&
+                          (!from || (ordered.goods[from].item != item && is_typed(m.at.item, line))),
                is_of_right = item && occ_locate_value(right, bq::value::item, item);
     if (is_added ? is_same || is_of_right : is_of_right && has_come(item)) return std::nullopt;
     if (is_added) continue;

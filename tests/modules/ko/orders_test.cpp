@@ -213,9 +213,10 @@ TEST_F(orders, that_were_changed_since_they_were_shown_take_no_figure_that_was_m
 TEST_F(orders, that_were_changed_meanwhile_bring_what_they_say_now_when_they_are_named_again) {
   EXPECT_EQ(
       company.play("open KO\nenter BAKER | | 2 | SHOVEL\n" + filed + "open NV\ngo KO\nenter 2001\n" +
-                   "open KO\ngo KO\nenter 2001\ngo QO:1\nenter 3\ngo UP:1\nenter 20\n" + filed +
+                   "open KO\ngo KO\nenter 2001\ngo QO:1\nenter 3 | RAKE\ngo UP:1\nenter 20\n" + filed +
                    "press F9\npress F10\n" + told("Order 2001 has been changed", "N") +
-                   "go KO\nenter 2001\nexpect QO:1 = 3\nexpect UP:1 = 20.00\npress F10\nexpect NM empty\n"),
+                   "go KO\nenter 2001\nexpect QO:1 = 3\nexpect IN:1 = RAKE\nexpect UP:1 = 20.00\npress F10\n"
+                   "expect NM empty\n"),
       "");
 }
 
