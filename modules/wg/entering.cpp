@@ -199,9 +199,11 @@ static void change_category(const wg_block& b, const worker& who, mlDMA item, co
   else
     at.work_code.put(typed, line);
   put_usual_description(b, who, line);
+  const bool waits_for_hours = at.hours.empty(line) && line != current_line();  // its rate comes with them
   if (follows) put_rate(b, line, own_rate(b, who, line));
-  put_usual_rate(b, who, line);
-  if (at.rate.empty(line) && !who.salary) put_rate(b, line, own_rate(b, who, line));  // of a piece
+  if (!waits_for_hours) put_usual_rate(b, who, line);
+  if (!waits_for_hours && at.rate.empty(line) && !who.salary)
+    put_rate(b, line, own_rate(b, who, line));  // of a piece
   cost_line(b, who, line);
   his.put(line);
 }

@@ -406,6 +406,16 @@ TEST_F(time_ticket, bills_all_days_of_the_work_that_is_told_in_the_first_line) {
             "");
 }
 
+// Gus's ticket of a period that is over is opened again: in the line that it begins for today, nothing was
+// done.
+TEST_F(time_ticket, whose_work_is_put_right_is_filed_without_the_line_that_was_only_begun) {
+  const std::string again = "enter GUS\nexpect DT:2 = 06152026\n";
+  EXPECT_EQ(
+      company.play(new_ticket + "enter GUS | 06012026 | 06142026\nenter 06012026 | | | | 8\n" + kept + again +
+                   "click Jobs\ngo CA:1\nenter REPAIR\n" + kept + again + "expect RT:2 empty\n"),
+      "");
+}
+
 // An hour of Wade's costs 32.50. What was typed for three of them isn't that of another day's, nor of
 // overtime.
 TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected) {
