@@ -111,7 +111,6 @@ int ini() {
     show_alert(alert::refusal, "Can't open temp file");
     return popscreen();
   }
-  b.only.state.put(company_text(b, defaults::settings::state));
   begin_batch(b);
   return 0;
 }
@@ -202,6 +201,9 @@ void begin_batch(pybatch_block& b) {
   b.today_day = today();
   for (const field date : {b.at.check_date, b.at.period_end}) date.put_day(b.today_day);
   b.only.period.put(company_text(b, defaults::settings::pay_frequency).substr(0, 1));
+  b.only.state.put(company_text(b, defaults::settings::state));
+  // Who has paid one department goes on with everybody.
+  for (const field of_last_batch : {b.only.department, b.only.deposits}) of_last_batch.put("");
   propose_cash_account(b);
   settle_broken_batches(b);
   include_deposits();

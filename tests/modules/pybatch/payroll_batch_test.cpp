@@ -667,6 +667,12 @@ TEST_F(payroll_batch, charges_only_the_first_wages_to_an_account_that_is_typed_f
         << typed;
 }
 
+TEST_F(payroll_batch, goes_on_with_everybody_when_one_department_is_paid) {
+  EXPECT_EQ(company.play(june + "open PYBATCH\ngo ODP\nenter OFFICE\npress F4\nexpect CN = 2\n" + filed +
+                         "press F4\nexpect CN = 7\n"),
+            "");
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);
