@@ -169,6 +169,7 @@ int unit_field() {
   if (!unit_typed(m, line)) return 0;
   keep_what_has_come(m, line, before);
   extend_line(m, line);
+  charge_as_told(m, line);
   add_up_order(m);
   return 0;
 }

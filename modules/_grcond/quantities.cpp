@@ -74,8 +74,7 @@ int unit_field() {
   const auto is_meant_so = [&, is_emptied = at.unit.empty(line)](field f) {
     return is_emptied && is_typed_after(f, at.unit, line);
   };
-  const bool has_told_quantity = is_meant_so(at.quantity), has_told_cost = is_meant_so(at.cost),
-             lets_all_out = has_told_quantity && &at == &m.from && let_all_out(m, at.unit, line);
+  bool has_told_quantity = is_meant_so(at.quantity), has_told_cost = is_meant_so(at.cost);
   put_if_empty(at.unit, usual_unit(m, at, line), line);
   const bool packs =
       m.screen->mode == composing && &at == &m.to && is_by_area(before) != is_by_area(at.unit.text(line));
@@ -86,6 +85,12 @@ int unit_field() {
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = costs_its_own(m, at, line, before);
+    const double usual = cost_of_variety(at.goods(line), at.in_unit(line));
+    if (is_typed(at.cost, line) && is_for_right_unit(at.unit_cost(line), cost, usual)) {
+      has_told_cost = true;  // and as much of it, if he has told that since the wrong unit stood there
+      has_told_quantity |= is_typed_itself(at.quantity, at.unit, line);
+    }
+    const bool lets_all_out = has_told_quantity && &at == &m.from && let_all_out(m, at.unit, line);
     const conversion of_cost(at.cost, line), of_quantity(at.quantity, line);
     const auto is_as_much = [&](amount round) {
       double back = static_cast<double>(round) / quantity_one;

@@ -301,9 +301,11 @@ void follow_finished_test(const blend_block& m, int line) {
 void follow_unit_cost(const blend_block& m, const blend_side& at, int line) {
   const seed_unit before{current_pws()->before_text, at.package.text(line)};
   const bool is_told = at.unit.is_current() && is_typed(at.cost, line);
-  double cost = at.unit_cost(line);
+  const double told = at.unit_cost(line);
+  double cost = told;
   if (!is_told || !to_uomf(nullptr, before, at.in_unit(line), at.goods(line), &cost))
     return put_own_cost(m, at, line);
+  if (is_for_right_unit(told, cost, cost_of_variety(at.goods(line), at.in_unit(line)))) return;
   const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
 }

@@ -92,11 +92,7 @@ double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int lin
       cost = cost_in_line_unit(m, line, decimal(text_to_int64(goods.text(lot::text::unit_cost).c_str())));
     if (cost != 0) return cost;
   }
-  const std::string standard = goods.variety_text(variety::text::standard_cost),
-                    last = goods.variety_text(variety::text::unit_cost);
-  double cost = decimal(text_to_int64((standard.empty() ? last : standard).c_str()));
-  const seed_goods variety(goods.variety());
-  return to_uomf(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &cost) ? cost : 0;
+  return cost_of_variety(goods, unit_of(m, line));
 }
 
 // What the line costs unless somebody tells another price: by pure live seed where it is bought so.
@@ -297,9 +293,12 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
     double cost = decimal(of);
     return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
   };
+  const amount usual = usual_price(m, line);  // with all its decimals
+  if (has_told_price(m, line) &&
+      is_for_right_unit(decimal(price), decimal(converted(price, before, now)), decimal(usual)))
+    return;
   const conversion of_price(m.at.price, line);
   const told_conversion told(line_figures_of(m), line);
-  const amount usual = usual_price(m, line);  // with all its decimals
   const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
   put_money_or_none(m, m.at.price,
                     was_usual

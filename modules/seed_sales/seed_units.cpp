@@ -1,5 +1,6 @@
 #include "seed_units.h"
 
+#include <cmath>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "get/common.h"
@@ -13,6 +14,7 @@
 #include "tables/process.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_purchase.h"
+#include "tables/variety.h"
 
 composite_account account_in_setting(const char* keyword, int scope) {
   composite_account a;
@@ -120,6 +122,20 @@ amount roundest(amount exact, const std::function<bool(amount)>& is_as_much) {
   for (amount unit = quantity_one; unit > 1; unit /= 10)
     if (const amount round = rounded_quotient(exact, unit) * unit; is_as_much(round)) return round;
   return exact;
+}
+
+bool is_for_right_unit(double told, double converted, double usual) {
+  if (told * usual <= 0 || converted * usual <= 0) return false;  // nobody knows what it usually costs
+  return std::abs(std::log(told / usual)) < std::abs(std::log(converted / usual));
+}
+
+double cost_of_variety(const seed_goods& goods, const seed_unit& unit) {
+  const std::string standard = goods.variety_text(variety::text::standard_cost),
+                    last = goods.variety_text(variety::text::unit_cost);
+  double cost =
+      static_cast<double>(text_to_int64((standard.empty() ? last : standard).c_str())) / quantity_one;
+  const seed_goods variety(goods.variety());
+  return to_uomf(nullptr, {variety.unit(), own_package(variety)}, unit, goods, &cost) ? cost : 0;
 }
 
 // What stands for pure live seed was rounded itself (pure_line::shown).

@@ -33,6 +33,11 @@ void tell_if_unmeasured(const seed_unit&, const seed_goods&);
 bool is_in_unit_of_lot(const seed_goods& lot, const std::string& unit, bool has_quantity);
 // A figure that was rounded and is converted back is as round as one that is just as much: 12.5, not 12.5001.
 amount roundest(amount exact, const std::function<bool(amount)>& is_as_much);
+// A line's unit is put right. The price that somebody has told there was for the former unit, or for the
+// right one all along: for that in which it is nearer to what the goods usually cost. True: it stays as it
+// is. `converted`: what it would be in the right unit, if it was for the former one.
+bool is_for_right_unit(double told, double converted, double usual);
+double cost_of_variety(const seed_goods&, const seed_unit&);  // what it should, or else has; 0: nobody knows
 // The quantity by the other measure.
 void measure_quantity(field quantity, const seed_goods&, amount live_share, bool by_pls, int line);
 // Typed before the clerk has marked the line as pure live seed: of another lot it is as much by weight.

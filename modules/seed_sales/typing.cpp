@@ -254,6 +254,16 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   known.now = measured(unit_of(m, line), exact_price(m, line));
 }
 
+// The clerk has told the price, or the amount that makes it, for the unit that he puts right only now.
+bool is_told_for_right_unit(const seed_sale_block& m, const seed_unit& before, int line) {
+  const auto told = static_cast<double>(exact_price(m, line));
+  double converted = told;
+  return last_told_cost(line_figures_of(m), line).by &&
+         to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted) &&
+         is_for_right_unit(told, converted,
+                           static_cast<double>(in_document_currency(m, listed_price(m, line))));
+}
+
 // One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
 void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
   if (!is_typed(m.at.unit_cost, line)) return put_cost(m, line);
@@ -304,7 +314,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
-    if (!is_priced_so) convert_price(m, before, line);
+    if (!is_priced_so && !is_told_for_right_unit(m, before, line)) convert_price(m, before, line);
     follow_price(m, line, price, true);
     follow_list(m, at_list);
   }

@@ -24,6 +24,26 @@ TEST_F(seed_counter, asks_whether_the_unit_of_a_mistyped_lot_goes_with_it) {
             "");
 }
 
+// 20 bags at 105.00 stood there as pounds, and then cost 5,250.00 each. What was agreed for a bag is 2.10 a
+// pound.
+TEST_F(seed_counter, leaves_a_price_alone_that_was_told_before_its_unit_was_put_right) {
+  struct document {
+    const char *begun, *unit, *price;
+  };
+  for (const auto& [begun, unit, price] :
+       {document{"NV\nenter LINDEN\ngo QO:1\nenter 20 | ALF301.A26\n", "UM:1", "UP:1"},
+        document{"VB\nenter BASIN | X-1 | 20 | ALF301.A26\n", "UM:1", "UP:1"},
+        document{"BQ\nenter BASIN | 20 | ALF301.A26\n", "UM:1", "UC:1"},
+        document{"BLEND\ngo IF:1\nenter ALF301.A26 | 20\n", "U1:1", "UF:1"},
+        document{"PROCESS\nenter 6\ngo IT:1\nenter ALF301.A26 | 20\n", "U2:1", "AT:1"}}) {
+    const auto go = [](const char* cell) { return "go " + std::string(cell) + "\nenter "; };
+    const std::string costs = "expect " + std::string(price) + " = ";
+    EXPECT_EQ(play("pass below cost\nopen " + (begun + go(price)) + "105\n" + go(unit) + "U\n" + costs +
+                   "105.0000\n" + go(unit) + "L\n" + costs + "2.1000\n"),
+              "");
+  }
+}
+
 // Rusk may have 45 bags. It was only told where the variety came last. What Otto was billed by mistake is
 // none of his.
 TEST_F(seed_counter, tells_of_an_allocation_when_a_quantity_is_corrected) {
