@@ -6,6 +6,7 @@
 #include "grmix.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
+#include "seedstock/varieties.h"
 #include "tables/name.h"
 #include "tables/variety.h"
 
@@ -137,11 +138,11 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buf
     if (!r || !is_bill(r.get())) continue;
     const mlDMA owner = owner_of_sheet(r.get());
     if (wanted && owner != wanted) continue;
+    const record_ptr made = read_of(m.database, T_ITEM, occ_value(r.get(), value::to_variety, 1));
     const std::string described = text_in(r.get(), text::description);
-    list.add(
-        at,
-        {text_in(r.get(), text::number), text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
-         described.empty() ? get::number_of(T_ITEM, occ_value(r.get(), value::to_variety, 1)) : described});
+    list.add(at, {text_in(r.get(), text::number),
+                  text_in(read_of(m.database, T_NAME, owner).get(), name::text::name),
+                  described.empty() && made ? SeedBuildDescription(made.get()) : described});
   }
   const mlDMA chosen = list.choose();
   list.tell_if_empty();

@@ -340,7 +340,8 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
   renew_blend(m, finding::all_but_tests);
 }
 
-// As many bags as the same seed fills. Where no package stood it was the lot's own, if that has one.
+// As many bags as the same seed fills, unless they were counted since the wrong package stood there. Where no
+// package stood it was the lot's own, if that has one.
 void follow_package(const blend_block& m, const blend_side& at, int line) {
   take_package(at.package, at.location, line);
   tell_if_unmeasured(at.in_unit(line), at.goods(line));
@@ -350,8 +351,10 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
   if (before.empty()) return follow_unit(m, at, line);
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
-  at.convert_kept(quantity, line);
-  put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  if (!is_typed_after(at.quantity, at.package, line)) {
+    at.convert_kept(quantity, line);
+    put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  }
   const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
   if (gets_all(m)) m.to.quantity.put("");  // and still does

@@ -213,7 +213,9 @@ bool fill_entry(const worked_sheet& w) {
   const bool no_value = list_shares_item(occ_text(p.now, text::types, 1), sheet_class::without_value);
   put_fixed_int(p.entry, seed_entry::fixed::flags,
                 is::inventory_change | (no_value ? is::without_value : 0) | (p.stored ? is::refiled : 0));
-  const mlDMA written = post_on_entry(p, journal, p.name, day_in(p.now, process::fixed::date), p.journal);
+  const std::uint16_t done = day_in(p.now, process::fixed::date),  // a planned blend may have none yet
+      day = done ? done : day_in(p.now, process::fixed::started);
+  const mlDMA written = post_on_entry(p, journal, p.name, day, p.journal);
   if (written) occ_put_value(p.entry, seed_entry::value::journal, 1, written);
   return written;
 }

@@ -568,6 +568,23 @@ TEST_F(blender, fills_the_bags_of_the_finished_lot) {
       "");
 }
 
+TEST_F(blender, packs_as_many_bags_as_were_counted_when_their_size_is_put_right) {
+  EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter PLOT1\ngo U2:1\n"
+                         "enter U | 50LB BAG\ngo QT:1\nenter 40\nexpect PT:1 = 200.00\ngo TP:1\n"
+                         "press Ctrl+A\nenter 25LB BAG\nexpect QT:1 = 40\nexpect PT:1 = 100.00\n"),
+            "");
+}
+
+TEST_F(blender, enters_a_planned_blend_in_the_journal_on_the_day_of_its_start) {
+  const std::string day = in_january("05");
+  EXPECT_EQ(
+      company.play("open BLEND\ngo FL\nenter 3\ngo SD\nenter " + day + "go DA\npress Ctrl+A Delete Enter\n" +
+                   "go IF:1\nenter ALF301 | 1000\ngo IT:1\nenter PLOT1\npress F11\nexpect @ = Select:\n"
+                   "press Shift+F7\nexpect DT = " +
+                   day),
+      "");
+}
+
 // They are changed here all the same.
 TEST_F(blender, shows_blends_among_processing_sheets_to_one_firm) {
   become("DALVERSTONE");
