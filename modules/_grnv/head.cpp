@@ -73,7 +73,7 @@ int date_field() {
     return 0;
   }
   date_entered(m);
-  if (was_edited() || m.own.due_date.empty()) renew_due_day(m);
+  if ((was_edited() && !is_typed(m.own.due_date)) || m.own.due_date.empty()) renew_due_day(m);
   if (was_edited()) follow_day(m);
   if (is_firm("R&Z")) m.at.ship_date.put(m.at.date.text());
   return 0;

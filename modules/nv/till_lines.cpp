@@ -320,7 +320,8 @@ bool is_sold_at_till(const nv_block& m) {
 void charge_typed_price(nv_block& m, int line) {
   const bool is_emptied = !*current_pws()->edit_text;  // the usual one stands there again
   if (is_emptied || !was_edited() || !is_sold_at_till(m)) return;
-  tell(m, m.at.line_amount, gross_amount(m, line), line);
+  const amount gross = gross_amount(m, line);
+  if (amount_at_till(m, line) != gross) tell(m, m.at.line_amount, gross, line);
   settle_line(m, line);
 }
 

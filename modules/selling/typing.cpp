@@ -155,12 +155,13 @@ void take_charged(line_figures& f, field shipped) {
   (is_entered(f.ordered) ? f.charged : f.ordered) = shipped;
 }
 
-// What the clerk has told last holds, whatever else is put right on the line. At the till a supervisor has
-// allowed it, and not for other goods.
+// What the clerk has told last holds, whatever else is put right on the line; a discount of the till comes
+// off that. At the till a supervisor has allowed it, and not for other goods.
 bool charge_as_told(sale_block& m, int line) {
   const sale_fields& at = m.at;
   told_cost told = last_told_cost(line_figures_of(m), line);
   const bool by_amount = told.by == at.line_amount;
+  if (!by_amount) told = last_told_cost(line_figures_of(m), line, {at.price, at.price_code, at.margin});
   if (!told.by || is_at_till(m) || !has_one_price(m, line) || (!by_amount && told.by != at.price))
     return false;
   const amount charged = charged_quantity(m, line);

@@ -347,17 +347,18 @@ TEST_F(seed_clerks, book_another_variety_on_a_stored_invoice_to_its_own_account)
             "");
 }
 
-TEST_F(seed_clerks, keep_what_they_typed_beside_a_wrong_customer) {
-  EXPECT_EQ(play("pass Consider adjusting\nopen NV\nenter LINDEN\ngo ST\nenter RUSK-E\ngo XR\nenter 4.25\n"
-                 "click Details\ngo DU\nenter 02152027\ngo NA\nenter RUSK\nexpect ST = RUSK-E\n"
-                 "expect XR = 4.2500\nexpect DU = 02152027\npress F6\n"
-                 "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7\ngo SA\nenter NORA\ngo TN\nenter 1100.10\n"
-                 "click Details\ngo DP\nenter .20\n" +
-                 filed + found("1001") +
-                 "go TE\npress Ctrl+A\nenter NET 45\ngo NA\nenter LINDEN\nexpect SA = NORA\n"
-                 "expect TN = 1100.10\nexpect LG:1 = 4020\nexpect HC:1 = 5020\ngo NA\nenter OTTO\n"
-                 "expect TE = NET 45\n"),
-            "");
+TEST_F(seed_clerks, keep_what_they_typed_beside_a_wrong_customer_or_date) {
+  EXPECT_EQ(
+      play("pass Consider adjusting\nopen NV\nenter LINDEN\ngo ST\nenter RUSK-E\ngo XR\nenter 4.25\n"
+           "click Details\ngo DU\nenter 02152027\ngo NA\nenter RUSK\nexpect ST = RUSK-E\n"
+           "expect XR = 4.2500\nexpect DU = 02152027\ngo DT\nenter 01122027\nexpect DU = 02152027\npress F6\n"
+           "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7\ngo SA\nenter NORA\ngo TN\nenter 1100.10\n"
+           "click Details\ngo DP\nenter .20\n" +
+           filed + found("1001") +
+           "go TE\npress Ctrl+A\nenter NET 45\ngo NA\nenter LINDEN\nexpect SA = NORA\n"
+           "expect TN = 1100.10\nexpect LG:1 = 4020\nexpect HC:1 = 5020\ngo NA\nenter OTTO\n"
+           "expect TE = NET 45\n"),
+      "");
 }
 
 TEST_F(seed_clerks, repeat_the_last_customer_of_any_invoice) {

@@ -581,14 +581,13 @@ TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
       "");
 }
 
-// A rake for 15.00, less 10 percent: the office puts its quantity right.
-TEST(till, leaves_a_discount_on_a_typed_price_when_the_office_corrects_the_quantity) {
+// A rake for 15.00, less 10 percent: the office puts its quantity right, and then the item.
+TEST(till, leaves_a_discount_on_a_typed_price_when_the_office_corrects_the_line) {
   EXPECT_EQ(
       shop().play("pass supervisor password | boss\npass Cash Amount | N\nopen POS\ngo NM\nenter MILLER\n"
                   "go IN:1\nenter RAKE\ngo UP:1\nenter 15.00\ngo DP:1\nenter 10\nexpect AM:1 = 13.50\n"
                   "press F10\nexpect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 2\n"
-                  "expect AM:1 = 27.00"),
+                  "expect AM:1 = 27.00\ngo IN:1\nenter SHOVEL\nexpect AM:1 = 27.00"),
       "");
 }
-
 }
