@@ -196,7 +196,8 @@ void renew_agreement(const invoice_block&, int line);  // somebody else does: li
 void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
 // The user is asked where a credit memo has taken back another fee for a trait than the invoice has now.
 bool fees_still_fit(const invoice_block&);
-void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
+// What comes back: as the credited invoice has posted it, unless one was typed.
+void take_fee_back(const invoice_block&, int line);
 void show_posted_fee(const invoice_block&, amount cents, amount quantity, int line);  // for a unit
 
 // totals.cpp. The screen, the till and the journal go by the same figures.

@@ -51,7 +51,7 @@ static amount fee_posted(const invoice_block& m, const record_buffer* invoice, i
 }
 
 void take_fee_back(const invoice_block& m, int line) {
-  if (!m.at.credited.link() || m.at.shipped.quantity(line) >= 0) return;
+  if (!m.at.credited.link() || m.at.shipped.quantity(line) >= 0 || is_typed(m.own.fee, line)) return;
   const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
   double fees = 0, quantity = 0;
   for (const sold_part& part : sold_before(m, line)) {

@@ -98,7 +98,7 @@ sold_for charged_before(const seed_sale_block& m, int line) {
 }
 
 void note_credited_line(const seed_sale_block& m, int line) {
-  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  const bool comes_back = m.at.credited.link() && m.at.item.link(line) && m.at.shipped.quantity(line) < 0;
   m.at.credited_lines.put(comes_back ? charged_before(m, line).lines : "", line);
 }
 
@@ -149,13 +149,14 @@ int take_discounts_back(const seed_sale_block& m, int line) {
   const record_ptr sale = credited_sale(m);
   if (last != line || !sale) return last;
   const sold_for charged = charged_before(m, line);
-  if (!has_price(m, line, charged.price)) return last;  // another one was typed
+  if (!charged.price || m.at.price.empty(line)) return last;
   const record_ptr journal = journal_of(sale.get());
   for (const charged_discount& d : charged.discounts) {
     insert_discount(m, line, ++last, d.name, d.price, account_on(sale.get(), journal.get(), d.line));
     put_money(m, m.at.amount, worth_of_part(m, last, m.at.amount.number(last)), last);
     m.at.taxable.put(text_in(sale.get(), text::taxable, d.line), last);
   }
+  if (!has_price(m, line, charged.price)) follow_price(m, line, charged.price);  // another one was typed
   return last;
 }
 

@@ -498,6 +498,17 @@ TEST_F(seed_counter, credits_for_several_lines_give_back_the_discount_lines_of_e
   EXPECT_EQ(company.check(), "");
 }
 
+// Corn had 5 percent off, soybeans nothing. The price was typed beside the wrong one.
+TEST_F(seed_counter, credits_take_the_discount_line_of_the_right_seed_off_a_typed_price) {
+  EXPECT_EQ(company.play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                         "message Calculate a discount\nanswer Y\npress Enter\npress Escape\ngo QO:3\n"
+                         "enter 10 | SOY24.24-01\nmessage Calculate a discount\nanswer N\npress F10\n"
+                         "expect NA empty\npress F9\nopen ARMEMO\nenter LINDEN\nclick Details\ngo TO\n"
+                         "enter 1001\nclick Sale\ngo QO:1\nenter -5 | SOY24.24-01\ngo UP:1\nenter 200\n"
+                         "expect GT = -1,000.00\ngo IN:1\nenter CRN4210.4210-F\nexpect GT = -950.00\n"),
+            "");
+}
+
 // Neither in another currency, also when the first memo is corrected, or voided for a while.
 TEST_F(seed_counter, credits_for_several_lines_in_another_currency_give_back_the_discounts_of_each) {
   const std::string linden = "enter LINDEN\ngo FX\nenter CAD\n", filed = "press F10\nexpect NA empty\n",
