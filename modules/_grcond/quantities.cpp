@@ -61,6 +61,20 @@ static bool let_all_out(const sheet_block& m, field typed, int line) {
   return all && all == m.to.quantity.quantity(line);
 }
 
+// What the clerk has told for the right unit already, while the wrong one stood there: all that he has typed
+// since he told that. Where he has typed the cost, it says which unit he had in mind. Whoever empties a unit
+// means the usual one.
+struct told_figures {
+  bool quantity, cost;
+};
+static told_figures told_for_right_unit(const sheet_fields& at, int line, bool is_emptied, double converted) {
+  const double usual = cost_of_variety(at.goods(line), at.in_unit(line));
+  if (is_emptied || !is_typed(at.cost, line) || usual == 0)
+    return {is_typed_after(at.quantity, at.unit, line), is_typed_after(at.cost, at.unit, line)};
+  const bool fits = is_for_right_unit(at.unit_cost(line), converted, usual);
+  return {fits && is_typed_itself(at.quantity, at.unit, line), fits};
+}
+
 // The line is for the same goods in another unit: the quantity follows, and the cost per unit. Its own, or
 // that of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
 // Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
@@ -70,27 +84,19 @@ int unit_field() {
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !takes_unit(at.unit, line)) return 0;
   const std::string before = current_pws()->before_text;
-  // Whoever empties it means the usual one, and so he did with what he has typed since.
-  const auto is_meant_so = [&, is_emptied = at.unit.empty(line)](field f) {
-    return is_emptied && is_typed_after(f, at.unit, line);
-  };
-  bool has_told_quantity = is_meant_so(at.quantity), has_told_cost = is_meant_so(at.cost);
+  const bool is_emptied = at.unit.empty(line);
   put_if_empty(at.unit, usual_unit(m, at, line), line);
-  const bool packs =
-      m.screen->mode == composing && &at == &m.to && is_by_area(before) != is_by_area(at.unit.text(line));
-  const packet_lines packets = packs ? packets_before(m) : packet_lines{};
+  const bool are_packets = m.screen->mode == composing && &at == &m.to;
+  const packet_lines packets = are_packets ? packets_before(m) : packet_lines{};
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   const amount former = at.quantity.quantity(line);
   if (!at.item.link(line) || before.empty()) return 0;
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
+  told_figures told{};
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = costs_its_own(m, at, line, before);
-    const double usual = cost_of_variety(at.goods(line), at.in_unit(line));
-    if (is_typed(at.cost, line) && is_for_right_unit(at.unit_cost(line), cost, usual)) {
-      has_told_cost = true;  // and as much of it, if he has told that since the wrong unit stood there
-      has_told_quantity |= is_typed_itself(at.quantity, at.unit, line);
-    }
-    const bool lets_all_out = has_told_quantity && &at == &m.from && let_all_out(m, at.unit, line);
+    told = told_for_right_unit(at, line, is_emptied, cost);
+    const bool lets_all_out = told.quantity && &at == &m.from && let_all_out(m, at.unit, line);
     const conversion of_cost(at.cost, line), of_quantity(at.quantity, line);
     const auto is_as_much = [&](amount round) {
       double back = static_cast<double>(round) / quantity_one;
@@ -98,15 +104,16 @@ int unit_field() {
              std::llround(back * quantity_one) == former;
     };
     at.convert_kept(quantity, line);
-    if (!has_told_quantity)
+    if (!told.quantity)
       put_units(at.quantity, roundest(std::llround(quantity * quantity_one), is_as_much), line);
-    if (!has_told_cost) at.put_cost(is_own ? own_cost(m, at, line) : cost, line);
+    if (!told.cost) at.put_cost(is_own ? own_cost(m, at, line) : cost, line);
     at.extend(line);
     if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) put_units(m.to.quantity, all, line);
     m.to.extend(line);
     if (is_heir) inherit_anew(m, {line});
   }
-  if (packs) follow_packets(m, packets, packets_on(m));
+  const bool holds_other = told.quantity || is_by_area(before) != is_by_area(at.unit.text(line));
+  if (are_packets && holds_other) follow_packets(m, packets, packets_on(m));
   charge_field();
   spread_costs(m);
   return 0;

@@ -158,9 +158,8 @@ TEST_F(seed_plant, puts_new_packets_nowhere_because_of_a_slip) {
 TEST_F(seed_plant, takes_one_bag_for_each_packet_also_when_packets_are_weighed) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K1\ngo U2:1\nenter L\n"
                          "go QT:1\nenter 100\ngo IF:1\nenter CLV12.C3\ngo IF:2\nenter BAG50.24\n"
-                         "expect QF:2 = 4\ngo U2:1\nenter U\nexpect QF:2 = 4\ngo QT:1\nenter 100\n"
-                         "expect QF:1 = 2500\nexpect QF:2 = 100\ngo U2:1\nenter L\nexpect QT:1 = 2500\n"
-                         "expect QF:2 = 100\n"),
+                         "expect QF:2 = 4\ngo U2:1\nenter U\nexpect QT:1 = 100\nexpect QF:1 = 2500\n"
+                         "expect QF:2 = 100\ngo U2:1\nenter L\nexpect QT:1 = 2500\nexpect QF:2 = 100\n"),
             "");
   // In place of the 1900 pounds that are to come from another lot
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K2\ngo U2:1\nenter U\n"
