@@ -187,7 +187,7 @@ void leave(document_block& b, background_filing& w) {
   w.typed = copy_of_screen();
   std::memcpy(w.currency, w.screen->fx_code, sizeof w.currency);
   note_filed_number(number);
-  if (!b.doc_address) note_day(b);
+  if (!b.doc_address || is_last_entered(b)) note_day(b);
   go_on_with_blank(b);
   offer_next_number(b, number);
 }

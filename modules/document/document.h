@@ -49,6 +49,7 @@ struct document_block {
   std::uint16_t today_day;
   char today_text[10];  // the date of new documents, MMDDYYYY
   std::uint16_t entered_day, entered_on;  // the date of the last one that was entered, and the day of that
+  std::uint32_t entered_number;           // of that one, in short
   char bang_text[100];  // "!", carried from one document to the next
   seek_block seek;
 

@@ -491,7 +491,7 @@ void go_on_with_blank(document_block& b) {
 enum class filed { no, changed, as_new };
 
 static void finish(document_block& b, filed how) {
-  if (how == filed::as_new) note_day(b);
+  if (how == filed::as_new || (how == filed::changed && is_last_entered(b))) note_day(b);
   const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
   if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
   const bool was_only_seen = how == filed::no && b.kind->f10_leads_on,

@@ -31,7 +31,8 @@ bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
 // A clerk who enters the documents of another day keeps that date, also when he puts one right meanwhile or
 // begins anew. Today's doesn't outlast the day.
-void note_day(document_block&);                    // of a new one
+void note_day(document_block&);  // of a new one, or the last one, whose date may be right now
+bool is_last_entered(const document_block&);
 std::uint16_t day_of_next(const document_block&);  // 0: today
 void renew_settings(document_block&);  // for what is filed now; the module takes them for the next document
 void forget_stored(document_block&);  // with its lock; the screen stays

@@ -131,9 +131,18 @@ static void offer_defaults_anew(document_block& b) {
   redisplay();
 }
 
+static std::uint32_t number_in_short(const document_block& b) {
+  return text_hash(prompt_field(b.common.number).text().c_str());
+}
+
 void note_day(document_block& b) {
   b.entered_day = prompt_field(b.common.date).day();
   b.entered_on = b.today_day;
+  b.entered_number = number_in_short(b);
+}
+
+bool is_last_entered(const document_block& b) {
+  return b.entered_on == today() && b.entered_number && b.entered_number == number_in_short(b);
 }
 
 std::uint16_t day_of_next(const document_block& b) {

@@ -83,15 +83,18 @@ TEST_F(journal_entry, is_balanced_on_its_last_account_again_when_a_paste_is_take
 }
 
 // A screen that was left open has the new day; only a date that was typed is kept for the next entries, also
-// when they begin as copies, or one was put right, voided or given up meanwhile. The copy of an older one is
-// of today.
+// when they begin as copies, or one was put right, voided or given up meanwhile. Where the date of the last
+// one was wrong, the next have the right one. The copy of an older one is of today.
 TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
   const std::string paid = "enter 6100 | 1.00 | Paid | 1020\n" + filed,
                     copied = "press Alt+F10\n" + told("Copy this", "Y") + "expect DT = ";
   EXPECT_EQ(company.play("today 06152026\nopen JN\ntoday 06162026\n" + paid +
-                         "expect DT = 06162026\ntoday 06172026\ntype 61\nexpect DT = 06172026\n"
+                         "expect DT = 06162026\ntoday 06172026\npress F2\ngo DS:1\nenter Heating\n" + filed +
+                         "expect DT = 06172026\ntype 61\nexpect DT = 06172026\n"
                          "press Backspace x2\ngo DT\nenter 06012026\ngo AC\n" +
                          paid + "expect DT = 06012026\npress F2\ngo DS:1\nenter Rent\n" + filed +
+                         "expect DT = 06012026\npress F2\ngo DT\nenter 06022026\n" + filed +
+                         "expect DT = 06022026\npress F2\ngo DT\nenter 06012026\n" + filed +
                          "expect DT = 06012026\npress F2\n" + undone("V") +
                          "expect DT = 06012026\ntype 61\npress F6\nexpect DT = 06012026\n"
                          "enter 6100 | 1.00 | Paid | 1020\n" +
