@@ -128,10 +128,15 @@ std::vector<sent_goods> goods_sent(const order_kind& kind, const open_lines& ord
   return all;
 }
 
-void forget_older_numbers(const order_kind& kind, const record_buffer* invoice, field order_line) {
+void show_order_lines(const order_kind& kind, const record_buffer* order, const record_buffer* invoice,
+                      field order_line) {
   const invoice_lines sent(kind, invoice);
-  const bool has_delivered = column(invoice, kind.served_quantity).lines();
-  if (has_delivered && sent.served.lines() != sent.last) occ_put_text(0, order_line, 0, "");
+  if (!order || sent.served.lines() == sent.last || has_another_order(kind, order, invoice)) return;
+  const open_lines lines(kind, order);
+  column likely;
+  for (int line = 1; line <= sent.last; ++line)
+    likely.put_number(line, lines.numbers[line_for(order->database, lines, sent.goods[line])]);
+  likely.put_into(0, order_line);
 }
 
 // The order -------------------------------------------------------------------------------------------------

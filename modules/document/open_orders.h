@@ -91,8 +91,9 @@ bool has_another_order(const order_kind&, const record_buffer* order, const reco
 // long as one of the lines does that they hide.
 void settle_summaries(const order_kind&, record_buffer* order);
 // For an invoice that is shown. An older one has listed the order's lines that it has served, not those that
-// its own are for.
-void forget_older_numbers(const order_kind&, const record_buffer* invoice, field order_line);
+// its own are for: that is told by their goods and prices.
+void show_order_lines(const order_kind&, const record_buffer* order, const record_buffer* invoice,
+                      field order_line);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 

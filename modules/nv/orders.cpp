@@ -253,13 +253,12 @@ void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   put_first(m, brought, ahead);
 }
 
-// That the clerk has added, or given another item. Components go with their kit. Older invoices tell of none.
+// That the clerk has added, or given another item. Components go with their kit.
 std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   const open_lines ordered(sales_orders, order);
   std::vector<int> added;
   bool is_added = false;
-  const bool is_older = m.doc_address && !m.at.order_line.lines();
-  for (int line = 1, last = is_older ? 0 : last_line(m); line <= last; ++line) {
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
     const int from = ordered.line_numbered(m.at.order_line.number(line));
     if (!is_component(m, line))

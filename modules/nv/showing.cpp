@@ -3,9 +3,9 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
-#include "modules/document/open_orders.h"
 #include "modules/document/terms.h"
 #include "modules/selling/accounts.h"
+#include "modules/selling/orders.h"
 #include "picformat/picformat.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -51,7 +51,8 @@ void show_order(nv_block& m) {
   m.brought_by = m.headed_by = is_order ? address : 0;
   m.order_state = 0;
   if (is_order) show_links(m, m.own.order, nv::value::order);
-  forget_older_numbers(sales_orders, m.working_record, m.at.order_line);
+  if (is_order && !is_quotation(linked.get()))
+    show_order_lines(sales_orders, linked.get(), m.working_record, m.at.order_line);
   if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.own.recommendation, nv::value::order);
 }
 

@@ -147,13 +147,12 @@ std::optional<std::vector<brought_line>> take_off(const vb_block& m, const recor
   const bool is_same = head_of(order)->address == head_of(right)->address;
   const auto has_come = [&](mlDMA item) { return occ_locate_value(m.working_record, vb::value::item, item); };
   const open_lines ordered(purchase_orders, order);
-  const bool is_older = m.doc_address && !m.own.order_line.lines();  // it doesn't tell what was added
   std::vector<int> gone;
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA item = m.at.item.link(line);
     const int from = ordered.line_numbered(m.own.order_line.number(line));
-    const bool is_added = !is_older && !is_blank(m, line) &&
+    const bool is_added = !is_blank(m, line) &&
                           (!from || (ordered.goods[from].item != item && is_typed(m.at.item, line))),
                is_of_right = item && occ_locate_value(right, bq::value::item, item);
     if (is_added ? is_same || is_of_right : is_of_right && has_come(item)) return std::nullopt;

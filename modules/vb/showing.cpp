@@ -60,7 +60,8 @@ std::string show_invoice(document_block& b) {
   take_purchase_terms(m, terms_in(m.working_record, vb::text::terms, vb::fixed::terms_number));
   m.own.order.put_link(occ_value(m.working_record, vb::value::order, 1));  // a deleted one's too
   take_lines_as_from(m, m.own.order.link());
-  forget_older_numbers(purchase_orders, m.working_record, m.own.order_line);
+  show_order_lines(purchase_orders, read_of(m.database, T_BQ, m.own.order.link()).get(), m.working_record,
+                   m.own.order_line);
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
   show_department(m);
   show_lines(m);

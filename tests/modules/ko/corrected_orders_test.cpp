@@ -89,7 +89,8 @@ TEST_F(orders, charge_for_what_is_left_of_each_line_what_was_agreed_there) {
 }
 
 // 5 rakes at 18.00 were shipped, and 4 at 20.00 not yet, when invoices listed the lines of their order that
-// had got something, and orders kept no list. It turns out that 2 were shipped.
+// had got something, and orders kept no list. It turns out that 2 were shipped. A slip on the way changes no
+// price.
 TEST_F(orders, of_an_older_company_charge_what_was_agreed_for_each_line) {
   const std::string invoice = "open NV\nenter BAKER\ngo KO\nenter 2001\n";
   ASSERT_EQ(
@@ -104,8 +105,9 @@ TEST_F(orders, of_an_older_company_charge_what_was_agreed_for_each_line) {
   occ_put_text(stored.get(), nv::text::order_quantity, 0, "5");
   rcwrtd(db, order);
   rcwrtd(db, stored);
-  EXPECT_EQ(company.play("pass contains backordered\nopen NV\n" + recall("1001") + "go QS:2\nenter 2\n" +
-                         filed + invoice + "expect SU = 134.00\n"),
+  EXPECT_EQ(company.play("pass contains backordered\nopen NV\n" + recall("1001") +
+                         "go IN:2\nenter HOSE\nexpect UP:2 = 18.00\ngo IN:2\nenter RAKE\n" +
+                         "go QS:2\nenter 2\n" + filed + invoice + "expect SU = 134.00\n"),
             "");
 }
 
