@@ -113,6 +113,7 @@ void settle_open(const order_kind& kind, record_buffer* order, const record_buff
     lines.put_rest(line, holds ? wants : ordered - come[line]);
   }
   if (becomes_standing(kind, order, before)) lines.open = lines.ordered;
+  lines.note_substitutes();
   lines.put_into(kind, order);
   give_numbers(kind, order);
 }

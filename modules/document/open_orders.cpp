@@ -174,7 +174,8 @@ bool brings_the_same(const order_kind& kind, const record_buffer* invoice, const
 // It was the invoice that has put the order on backorder, when no other has brought anything. The clerk may
 // say so, too, and is left alone.
 bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& without) {
-  return without.sent.empty() && leaves_a_rest(kind, invoice);
+  const bool is_only = std::ranges::none_of(without.sent, [](const sent_goods& s) { return s.quantity; });
+  return is_only && leaves_a_rest(kind, invoice);
 }
 
 void complete(const order_kind& kind, record_buffer* order) {

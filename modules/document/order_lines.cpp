@@ -48,16 +48,22 @@ bool are_the_same(const line_goods& one, const line_goods& other) {
 
 // What has come ---------------------------------------------------------------------------------------------
 
-// As the order keeps it: "number quantity item kit words".
+constexpr char substitute_sign = '=';
+
+// As the order keeps it: "number quantity item kit words", and the sign in front.
 static std::string in_short(const sent_goods& s) {
-  return std::to_string(s.line) + ' ' + std::to_string(s.quantity) + ' ' + std::to_string(s.goods.item) +
-         ' ' + std::to_string(s.goods.kit) + ' ' + s.goods.words;
+  return std::string(s.is_substitute, substitute_sign) + std::to_string(s.line) + ' ' +
+         std::to_string(s.quantity) + ' ' + std::to_string(s.goods.item) + ' ' + std::to_string(s.goods.kit) +
+         ' ' + s.goods.words;
 }
 
 static sent_goods sent_in(const std::string& text) {
+  const bool is_substitute = text.starts_with(substitute_sign);
   char* at = nullptr;
-  sent_goods s{
-      .line = std::strtoll(text.c_str(), &at, 10), .quantity = std::strtoll(at, &at, 10), .goods = {}};
+  sent_goods s{.line = std::strtoll(text.c_str() + is_substitute, &at, 10),
+               .quantity = std::strtoll(at, &at, 10),
+               .goods = {},
+               .is_substitute = is_substitute};
   s.goods.item = std::strtoull(at, &at, 10);
   s.goods.kit = std::strtoull(at, &at, 10);
   if (*at) s.goods.words = at + 1;
@@ -74,7 +80,7 @@ open_lines::open_lines(const order_kind& kind, const record_buffer* order)
   const column ids(order, kind.line_id), noted(order, kind.come);
   for (int line = 1; line <= lines(); ++line) numbers[line] = ids.number(line);
   for (const std::string& text : noted.texts)
-    if (const sent_goods s = sent_in(text); s.quantity) sent.push_back(s);
+    if (const sent_goods s = sent_in(text); s.quantity || s.is_substitute) sent.push_back(s);
   // An older order has kept no list, but only what its lines wait for
   const bool is_older = noted.texts.empty() && number_in(order, kind.last_line_id);
   for (int line = 1; is_older && line <= lines(); ++line)
@@ -88,19 +94,23 @@ int open_lines::line_numbered(amount number) const {
   return own == numbers.end() ? 0 : static_cast<int>(own - numbers.begin());
 }
 
+int open_lines::line_for(const sent_goods& s) const {
+  const int own = line_numbered(s.line);
+  if (own && goods[own].item == s.goods.item) return own;
+  if (own && s.is_substitute) return 0;
+  // A line that is only being added has no number yet: it wants more of them, unless their own one is gone.
+  int line = lines();
+  while (line && !(are_the_same(goods[line], s.goods) && (numbers[line] || !own))) --line;
+  return line;
+}
+
+void open_lines::note_substitutes() {
+  for (sent_goods& s : sent) s.is_substitute = line_numbered(s.line) && !line_for(s);
+}
+
 std::vector<amount> open_lines::come() const {
   std::vector<amount> of(lines() + 1);
-  for (const sent_goods& s : sent) {
-    const int own = line_numbered(s.line);
-    // A line that is only being added has no number yet: it wants more of them, unless their own one is gone.
-    const auto serves = [&](int line) {
-      return are_the_same(goods[line], s.goods) && (numbers[line] || !own);
-    };
-    int line = own;
-    if (!own || goods[own].item != s.goods.item)
-      for (line = lines(); line && !serves(line);) --line;
-    of[line] += s.quantity;
-  }
+  for (const sent_goods& s : sent) of[line_for(s)] += s.quantity;
   const auto too_many = [&](int line) {
     const amount wanted = ordered.quantity(line);
     return wanted < 0 ? 0 : of[line] - wanted;  // below 0 it goes back
@@ -125,7 +135,7 @@ void open_lines::add(const std::vector<sent_goods>& more) {
     else
       known->quantity += s.quantity;
   }
-  std::erase_if(sent, [](const sent_goods& s) { return !s.quantity; });
+  std::erase_if(sent, [](const sent_goods& s) { return !s.quantity && !s.is_substitute; });
   const std::vector<amount> now = come();
   for (int line = 1; are_tracked && line <= lines(); ++line)
     if (now[line] != before[line]) put_rest(line, rest(line) + before[line] - now[line]);

@@ -20,6 +20,7 @@ struct sent_goods {
   amount line;  // the number of the order's line that they were sent for
   amount quantity;
   line_goods goods;
+  bool is_substitute = false;  // for what their line names: no line that gets added later has had them
 };
 
 // By line from 1. The order keeps a list of what has been sent, so that this can be worked out anew whatever
@@ -40,6 +41,7 @@ struct open_lines {
   std::vector<amount> come() const;          // of each line
   void add(const std::vector<sent_goods>&);  // they have come, and the lines wait for that much less
   void take_back(const std::vector<sent_goods>&);
+  void note_substitutes();  // of the order as it is filed
   void put_into(const order_kind&, record_buffer* order);
 
   column ordered, open, excess;
@@ -49,6 +51,7 @@ struct open_lines {
   bool are_tracked;
 
  private:
+  int line_for(const sent_goods&) const;  // 0: none waits for them
   void settle_summaries(const column& codes);
 };
 amount still_awaited(amount rest, amount ordered);  // of a rest that may be below 0

@@ -374,14 +374,17 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_ar
             "");
 }
 
-// Shovels went in place of hoses, and the customer wants three more.
+// Shovels went in place of hoses, and the customer wants three more. Then it turns out that none went.
 TEST_F(orders, wait_for_all_of_a_line_that_is_added_for_what_has_gone_in_place_of_others) {
   const std::string shown = "go KO\nenter 2001\n";
-  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | | 2 | HOSE\n" + filed +
-                         "open NV\ngo KO\nenter 2001\ngo IN:1\nenter SHOVEL\n" + filed + "close\n" + shown +
-                         "expect ND:1 = 2\ngo QO:2\nenter 3 | SHOVEL\n" + filed + shown +
-                         "expect ND:2 = 3\ngo QO:1\nenter 1\n" + filed + shown + "expect ND:2 = 3\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER | | 2 | HOSE\n" + filed +
+                   "open NV\ngo KO\nenter 2001\ngo IN:1\nenter SHOVEL\n" + filed + "close\n" + shown +
+                   "expect ND:1 = 2\ngo QO:2\nenter 3 | SHOVEL\n" + filed + shown +
+                   "expect ND:2 = 3\ngo QO:1\nenter 1\n" + filed + shown + "expect ND:2 = 3\nopen NV\n" +
+                   recall("1001") + undone("V") + "open KO\n" + shown + "expect ND:2 = 3\nopen NV\n" +
+                   recall("1001") + undone("U") + "open KO\n" + shown + "expect ND:2 = 3\n"),
+      "");
 }
 
 // Rakes at 4.40 are ordered, and invoiced. Shovels were meant.
