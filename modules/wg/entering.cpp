@@ -97,7 +97,7 @@ void drop_category(const wg_block& b, int line) {
 void give_to_overtime(const ticket_fields& at, field what, const std::string& before, int line) {
   for (const int below : overtime_of(at, line)) {
     if (what.text(below) != before) continue;
-    what.put(what.text(line), below);
+    what.put_linked(what.text(line), what.link(line), below);
     if (what.is_current()) mark_typed(what, below);
   }
 }
@@ -163,6 +163,7 @@ int account_field() {
   if (!in_line) {
     at.put_linked(get::number_of(T_GL, a.account), a.account, line);
     if (b.came_by_itself) put_account_of_category(b, at, line);
+    give_to_overtime(b.at, at, current_pws()->before_text, line);
     return 0;
   }
   alike.push_back(line);
@@ -305,10 +306,9 @@ int did_it_change() {
       forget_typed({current_pws()->curprompt}, line);
   }
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
-  if (b.at.description.is_current() && was_edited()) {
-    renew_emptied_description(b, line);
-    give_to_overtime(b.at, b.at.description, current_pws()->before_text, line);
-  }
+  if (b.at.description.is_current() && was_edited()) renew_emptied_description(b, line);
+  for (const field told : {b.at.description, b.at.work_code})
+    if (told.is_current() && was_edited()) give_to_overtime(b.at, told, current_pws()->before_text, line);
   // Whoever types what the hours come to lets it follow them again.
   if (b.at.charge.is_current() && was_edited())
     b.at.charge_typed.put(b.at.charge.number(line) && has_other_charge(b, worker(b), line) ? "X" : "", line);

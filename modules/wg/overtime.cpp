@@ -197,7 +197,6 @@ bool take_overtime_back(const wg_block& b, int line) {
     charge.put_amount(charge.number(line) + charge.number(lines[n - 1]), line);
     DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
   }
-  if (!lines.empty()) forget_typed(b.at.cost, line);
   return !lines.empty();
 }
 

@@ -394,6 +394,14 @@ TEST_F(time_ticket, bills_overtime_with_the_work_of_its_day_when_a_wrong_name_is
             "");
 }
 
+TEST_F(time_ticket, has_overtime_with_the_work_and_the_account_that_are_typed_for_its_day) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +SHED | | | 10\n" +
+                         told("Overtime this date", "Y") + "click Jobs\ngo JSG:1\npress Home Shift+End\n" +
+                         "enter 4010\ngo WC:1\npress Home Shift+End\nenter ROOF\n" + kept + newest +
+                         "click Jobs\nexpect JSG:2 = 4010\nexpect WC:2 = ROOF\n"),
+            "");
+}
+
 // Eli has no usual work. His hours are all typed before somebody tells what he has done, and Tuesday's aren't
 // billed after all.
 TEST_F(time_ticket, bills_all_days_of_the_work_that_is_told_in_the_first_line) {
@@ -425,7 +433,9 @@ TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected
                          "go UN:1\npress Ctrl+G\ngo DT:2\nenter 06022026\ngo UN:2\nenter 2\nclick Jobs\n" +
                          "expect JCS:1 = 95.00\nexpect JCS:2 = 65.00\nclick Hours\ngo UN:1\nenter 10\n" +
                          told("Overtime this date", "Y") + told("job cost that was typed") +
-                         "click Jobs\nexpect JCS:1 = 260.00\nexpect JCS:2 = 91.00\n"),
+                         "click Jobs\nexpect JCS:1 = 260.00\nexpect JCS:2 = 91.00\ngo JCS:1\n" +
+                         "press Home Shift+End\nenter 250.00\nclick Hours\ngo UN:1\nenter 8\n" +
+                         "click Jobs\nexpect JCS:1 = 250.00\nexpect JCS:2 = 65.00\n"),
             "");
 }
 
