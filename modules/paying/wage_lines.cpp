@@ -86,6 +86,12 @@ void share_salary(pay_block& b, int line) {
   b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);
 }
 
+void change_kind(const pay_block& b, int line, std::uint32_t now) {
+  const std::uint32_t before = flags_from_text(b.at.kind.text(line).c_str());
+  b.at.kind.put(letters(now), line);
+  if (b.at.description.text(line) == name_of_kind(before)) b.at.description.put(name_of_kind(now), line);
+}
+
 // A rate of 30.00 that was typed over a salary would be all that he gets.
 void take_as_hours(const pay_block& b, int line) {
   const pay_fields& at = b.at;
@@ -95,9 +101,7 @@ void take_as_hours(const pay_block& b, int line) {
       !is_rate_of_hour(at.rate.number(line), earned_by_hour(b, employee.get())) ||
       ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
     return;
-  at.kind.put(letters(hour), line);
-  if (at.description.text(line) == name_of_kind(pay_kind::salary))
-    at.description.put(name_of_kind(hour), line);
+  change_kind(b, line, hour);
 }
 
 // Whoever is spared a tax is so whatever kind of pay is typed.
@@ -110,13 +114,26 @@ void complete_line(const pay_block& b, int line) {
   b.at.kind.put(letters(kind), line);
 }
 
+// Who has nothing but a salary gets that for his hours at work, and gets it once.
+bool is_paid_by_salary(const pay_block& b, const record_buffer* employee, std::uint32_t kind) {
+  const paycheck check = check_on_screen(b);
+  const auto is_salary = [](const wage_line& line) { return (line.kind & pay_kind::salary) != 0; };
+  return !(kind & pay_kind::any) && fixed_int(employee, emp::fixed::salary) &&
+         !fixed_int(employee, emp::fixed::hourly_rate) && std::ranges::none_of(check.wages, is_salary) &&
+         std::ranges::none_of(check.ticket_lines, is_salary);
+}
+
 // Of an hour, by the line's wage code or kind of pay, or the salary.
 void put_usual_rate(const pay_block& b, const record_buffer* employee, int line) {
   const pay_fields& at = b.at;
-  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
   wage_code code;
   if (find_wage_code(b.database, employee, at.wage_code.text(line), code) && code.has_rate)
     return at.rate.put_number(rate_of_code(b, code, kind), line);
+  if (is_paid_by_salary(b, employee, kind)) {
+    kind |= pay_kind::salary;
+    change_kind(b, line, kind);
+  }
   const amount hourly = rate_for(b.rules, kind,
                                  rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate))),
                salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);

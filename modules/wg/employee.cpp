@@ -42,9 +42,7 @@ void hand_over_work(const wg_block& b, const worker& now, int line) {
   if (has_own_account(at, line)) renew_own_account(b, now, line);
   const typed_cells his({at.description, at.work_code, at.cost_account, at.sales_account}, line);
   if (!is_typed(at.category, line)) drop_category(b, line);
-  wage_code code;
-  find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code);
-  at.description.put(code.description, line);
+  at.description.put("", line);
   put_usual_work(b, now, line);
   his.put(line);
 }

@@ -46,24 +46,31 @@ void renew_own_account(const wg_block& b, const worker& who, int line) {
   b.at.account.put_account(own_account(b, who, line), line);
 }
 
-void put_usual_account(const wg_block& b, const worker& who, int line) {
+// That of the line above, unless it is for a wage code alone.
+static composite_account usual_account(const wg_block& b, const worker& who, int line) {
   const field at = b.at.account;
-  if (at.link(line)) return;
   const bool goes_on = line > 1 && at.link(line - 1);
   composite_account a = goes_on ? at.account(line - 1) : who.account;
   const bool is_for_code =
       goes_on && has_own_account(b.at, line - 1) && account_of_code(b, who, line - 1).account;
   if (is_for_code) a = who.account_with(a.job);
   if (const mlDMA job = opening_job()) a.job = job;
-  at.put_account(a, line);
+  return a;
 }
 
-// What he usually does, or what the category is for.
+void put_usual_account(const wg_block& b, const worker& who, int line) {
+  if (!b.at.account.link(line)) b.at.account.put_account(usual_account(b, who, line), line);
+}
+
+// What the wage code is for, what he usually does, or what the category is for.
 void put_usual_description(const wg_block& b, const worker& who, int line) {
   const field at = b.at.description;
-  if (at.empty(line)) at.put(text_in(who.employee.get(), emp::text::default_job), line);
+  wage_code code;
+  find_wage_code(b.database, who.employee.get(), b.at.wage_code.text(line), code);
   const record_ptr category = read_of(b.database, T_ITEM, b.at.category.link(line));
-  if (at.empty(line)) at.put(text_in(category.get(), inventory::text::description), line);
+  for (const std::string& usual : {code.description, text_in(who.employee.get(), emp::text::default_job),
+                                   text_in(category.get(), inventory::text::description)})
+    if (at.empty(line)) at.put(usual, line);
 }
 
 static void put_account_of_category(const wg_block& b, field to, int line) {
@@ -168,12 +175,15 @@ int account_field() {
   }
   alike.push_back(line);
   const worker who(b);
+  // What was mistyped over the account of the line above, and is emptied, is that again.
+  const bool goes_on_again = b.came_by_itself && !a.job && line > 1 && wrong != at.account(line - 1);
+  if (goes_on_again) a = usual_account(b, who, line);
   for (const int n : alike) {
     const amount charge = usual_charge(b, who, n, kind_of(b.at, n));
     composite_account right = at.account(n) == wrong ? a : at.account(n);
     right.job = a.job;
     at.put_account(right, n);
-    if (b.came_by_itself) at.put_account(own_account(b, who, n), n);
+    if (b.came_by_itself && !goes_on_again) at.put_account(own_account(b, who, n), n);
     renew_charge(b, who, n, charge);
   }
   return 0;

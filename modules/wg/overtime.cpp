@@ -389,7 +389,8 @@ bool is_paid_above(const ticket_fields& at, int line, amount shown) {
 void pay_alike(const wg_block& b, const worker& who, int line, former_rate former) {
   const ticket_fields& at = b.at;
   const amount now = at.rate.number(line), before = former.shown;
-  if (now == before || kind_of(at, line) & pay_kind::any) return;
+  const bool bears_salary_again = b.came_by_itself && kind_of(at, line) & pay_kind::salary;
+  if (now == before || (kind_of(at, line) & pay_kind::any && !bears_salary_again)) return;
   std::vector<int> others = overtime_of(at, line);
   const bool is_first = former.was_typed && !is_paid_above(at, line, before);
   // His record told a wrong rate when the ticket was filed, or he has got a raise from that day on.

@@ -372,6 +372,7 @@ int wage_code_field() {
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, {.shown = rate});
+  if (!is_known) take_salary_up(b, who, line);
   current_pws()->curline = recount_line(b, who, line, kind);
   renew_charge(b, who, current_line(), usual_charge(b, who, current_line(), kind));
   if (has_others)

@@ -403,11 +403,11 @@ TEST_F(payday, a_cell_that_is_emptied_is_as_the_employees_record_has_it) {
   });
 }
 
-// Dana is paid 30.00 for each of her 80 hours this time, and not 30.00 in all.
+// Dana is paid 30.00 for each of her 80 hours, and not 30.00 in all. No: that was meant for somebody else.
 TEST_F(payday, who_types_the_rate_of_an_hour_over_a_salary_is_asked) {
   play_on_both([](const std::string&) {
     return "DANA\ngo RT:1\npress Home Shift+End\nenter 30.00\nmessage are these hours\nanswer Y\n"
-           "expect GW = 2,400.00\n";
+           "expect GW = 2,400.00\ngo RT:1\npress Home Shift+End Delete Enter\nexpect GW = 2,450.00\n";
   });
 }
 

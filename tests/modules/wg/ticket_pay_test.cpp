@@ -188,14 +188,16 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
                    "expect RT:1 = 32.25\ngo CW:1\nenter LOADER\nexpect RT:1 = 33.75\n"
                    "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 32.25\nexpect DS:1 empty\n"
                    "press F6\nenter ELI\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter SPRAY\n"
-                   "expect TW = 206.00\ngo CW:1\npress Home Delete x9 Enter\nexpect TW = 2,100.00\n"
+                   "expect TW = 206.00\ngo DT:2\npress Enter\ngo UN:2\nenter 8\nexpect RT:2 = 2,100.00\n"
+                   "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 2,100.00\nexpect TW = 2,100.00\n"
                    "press F6\nenter WADE\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter LOADER\n"
                    "go CW:1\npress Home Delete x9 Enter\nexpect DS:1 = Shop labor\n"
                    "go RT:1\npress Home Shift+End\nenter 30.00\ngo CW:1\nenter LOADER\nexpect RT:1 = 22.50\n"
                    "go CW:1\npress Home Delete x9 Enter\nexpect RT:1 = 30.00\n"
                    "go CW:1\nenter LOADER\ngo RT:1\npress Home Shift+End\nenter 24.00\ngo DS:1\n"
                    "press Home Shift+End\nenter Night\ngo CW:1\npress Home Shift+End\nenter SPRAY\n"
-                   "expect RT:1 = 24.00\nexpect DS:1 = Night\n"
+                   "expect RT:1 = 24.00\nexpect DS:1 = Night\ngo DS:1\npress Home Shift+End Delete Enter\n"
+                   "expect DS:1 = Applying sprays\n"
                    "press F6\nenter WADE\ngo DT:1\npress Enter\ngo UN:1\nenter 8\ngo CW:1\nenter LOADER\n"
                    "go CW:1\npress Home Shift+End\nenter SPRAY\nexpect RT:1 = 25.75\n"),
       "");
@@ -437,6 +439,11 @@ TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
                    "expect RT:4 = 25.00\n" + emptied("RT:1") + "expect RT:4 = 26.00\n" + emptied("RT:3") +
                    "expect TW = 702.00\ngo NM\npress Home Delete x9\nenter LUCY\n" + "expect TW = 540.00\n"),
       "");
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
+                         "press Home Shift+End\nenter 17.00\n" + told("are these hours", "Y") +
+                         "go DT:2\nenter 06022026 | | | | 8\n" + kept + newest + "expect TW = 272.00\n" +
+                         emptied("RT:1") + "expect TW = 2,100.00\n"),
+            "");
   const std::string with_rates = new_ticket +
                                  "enter OMAR | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
                                  "go RT:1\npress Home Delete x9\nenter 21.00\ngo DT:2\n"

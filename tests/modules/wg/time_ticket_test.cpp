@@ -357,6 +357,14 @@ TEST_F(time_ticket, charges_the_right_job_with_all_days_that_had_the_wrong_one_f
           << account << stored;
 }
 
+TEST_F(time_ticket, goes_on_with_the_account_above_when_one_that_was_mistyped_is_emptied) {
+  EXPECT_EQ(company.play("pass make O/T line | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6040+SHED | | | 8\ngo DT:2\nenter 06022026 | 6010 | | | 10\n" +
+                         "go GL:2\npress Home Shift+End Delete Enter\nexpect GL:2 = 6040+SHED\n" +
+                         "expect GL:3 = 6040+SHED\n"),
+            "");
+}
+
 // The first day is copied, or deleted, before anybody sees that its job was a wrong one.
 TEST_F(time_ticket, charges_the_right_job_also_after_its_first_day_was_copied_or_deleted) {
   const std::string
