@@ -369,8 +369,8 @@ amount fill_entry(const filing& f, journal_entry& e, const column& amounts, cons
 // The head --------------------------------------------------------------------------------------------------
 
 std::uint32_t typed_letters(const filing& f) {
-  constexpr std::uint32_t told_here = bill_flag::voided | bill_flag::paid_up | bill_flag::refiled |
-                                      bill_flag::debit_memo | bill_flag::credit_memo | bill_flag::on_hold;
+  constexpr std::uint32_t told_here = bill_flag::voided | bill_flag::refiled | bill_flag::debit_memo |
+                                      bill_flag::credit_memo | bill_flag::on_hold;
   return flags_from_text(bill_of(f.notes).bill.flags.in(f.screen.get()).text().c_str()) & ~told_here;
 }
 

@@ -355,7 +355,7 @@ void store_paid(const filing& f, std::uint32_t shown, std::uint32_t on_hold, amo
   const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
   const amount paid = at_once ? owed : m.bill.paid.in(f.screen.get()).number() - released;
   if (paid) put_fixed_int(f.record.get(), vb::fixed::paid, paid);
-  if (paid && paid == owed) shown |= flags::paid_up;
+  if (paid || owed) shown = paid == owed ? shown | flags::paid_up : shown & ~flags::paid_up;
   if (f.refiling()) shown |= flags::refiled;
   if (is_held(f, on_hold)) shown |= on_hold;
   store_flags(f, shown);

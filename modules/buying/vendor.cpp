@@ -218,7 +218,8 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
     refuse(m.name_refused, m.at.vendor);
     return false;
   }
-  if (!accepted) show_alert(alert::refusal, "?Name must be a vendor");
+  if (!accepted)
+    show_alert(alert::refusal, m.is_invoice ? "Name must be a vendor" : "?Name must be a vendor");
   if (!accepted || (!m.doc_address && !accepts_hold(m, vendor.get()))) {
     refuse(m.name_refused, m.at.vendor);
     return false;

@@ -1,6 +1,5 @@
 #include "settling.h"
 
-#include <optional>
 #include <sstream>
 
 #include "get/costing.h"
@@ -143,9 +142,9 @@ bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
          !(rules & stock_rule::average_cost);
 }
 
-// The cost of sales, or the account of variances. None: its sales post no cost.
-static std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
-                                                           const journal_entry& e) {
+// The cost of sales, or the account of variances.
+std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
+                                                    const journal_entry& e) {
   const auto account = [&](int own, int companys) {
     const composite_account a = account_of_item(item, own);
     return e.completed(a.account ? a : company_account(b, companys));
@@ -161,10 +160,11 @@ static std::optional<settling_accounts> accounts_to_settle(const document_block&
 // Those to which the sale was posted. But the goods leave their own account, which isn't that of a set, and
 // variances have one of theirs.
 static settling_accounts accounts_of_sale(const sale_share& sale, const settling_accounts& of_item, int db) {
-  if (!sale.cost.account) return of_item;
+  if (!sale.stock.account) return of_item;
   settling_accounts own{sale.stock, sale.cost};
   own.stock.account = of_item.stock.account;
-  if (of_item.cost.account == standard_cost_account(db).account) own.cost.account = of_item.cost.account;
+  if (!own.cost.account || of_item.cost.account == standard_cost_account(db).account)
+    own.cost.account = of_item.cost.account;
   return own;
 }
 

@@ -9,6 +9,7 @@
 // goes to those (short_sales.h).
 #pragma once
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -43,6 +44,9 @@ void settle_stored(const document_block&, record_buffer* document, int settled, 
 // What a document posts on another day than its own. It owes nothing more for that, so no name stands there.
 bool post_later(const filing&, journal_entry&, std::uint16_t source, std::uint16_t day);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);
+// The item's, completed as those of the entry. Nothing: its sales post no cost.
+std::optional<settling_accounts> accounts_to_settle(const document_block&, const record_buffer* item,
+                                                    const journal_entry&);
 bool sells_at_own_cost(const document_block&, mlDMA item);  // what its goods have cost, not a standard
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
 // Of that, what unit costs couldn't tell of the last goods there were. More is other sales' cost.

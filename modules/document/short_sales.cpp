@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <set>
+#include <utility>
 
 #include "get/taken_goods.h"
 #include "lines.h"
@@ -110,11 +111,17 @@ struct sharing {
   static sale_share share_of(const record_buffer* document, const document_fields& at, int line,
                              std::uint16_t day, get::value dearer) {
     const auto cents = static_cast<amount>(dearer / get::cent);
-    const int stock = posting_in(document, at.stock_posting, line),
-              cost = at.table == T_INVOICE ? posting_in(document, nv::text::cost_posting, line) : 0;
-    if (!stock || !cost) return {day, {}, {}, cents};
     const record_ptr journal = journal_of(document);
-    return {day, posted_account(journal.get(), stock), posted_account(journal.get(), cost), cents};
+    composite_account stock = posted_account(journal.get(), posting_in(document, at.stock_posting, line)),
+                      cost;
+    if (at.table == T_INVOICE) {
+      cost = posted_account(journal.get(), posting_in(document, nv::text::cost_posting, line));
+      if (cost.account) return {day, stock, cost, cents};
+    } else if (std::exchange(stock.job, 0)) {
+      std::ranges::copy(stock.centres, cost.centres);
+      return {day, stock, cost, cents};
+    }
+    return {day, {}, {}, cents};
   }
 };
 

@@ -9,7 +9,9 @@
 
 struct sale_share {
   std::uint16_t day;              // of the sale
-  composite_account stock, cost;  // to which it was posted; none: it was a change of stock, or a return
+  // To which it was posted. None: it was a change of stock, or a return. What was taken for a job has only
+  // centres for the cost: from there the job gets it (following/job_costs.h).
+  composite_account stock, cost;
   amount cents;
 };
 // Of what the document has brought of the item; its lines have moved their goods by now. `corrected`: a

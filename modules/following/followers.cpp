@@ -5,6 +5,7 @@
 #include "as_then.h"
 #include "get/costing.h"
 #include "get/former_stock.h"
+#include "job_costs.h"
 #include "later_document.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
@@ -138,7 +139,7 @@ static void take_back_cost_of_set(const filing& f, mlDMA set) {
   if (cost > 0) say_cost(db, set, cost);
 }
 
-bool cost_anew(filing& f) {
+static bool let_others_follow(filing& f) {
   const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
   std::set<mlDMA> items, goods;
   for (const record_buffer* version : {f.old_record.get(), f.record.get()})
@@ -156,3 +157,5 @@ bool cost_anew(filing& f) {
   followers.start_anew();
   return followers.follow();
 }
+
+bool cost_anew(filing& f) { return let_others_follow(f) && charge_jobs_anew(f); }

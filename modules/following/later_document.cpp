@@ -19,7 +19,7 @@
 #include "tables/nv.h"
 #include "tables/tj.h"
 
-static filing stored_version(const document_block& b, const found_document& found) {
+filing stored_version(const document_block& b, const found_document& found) {
   record_ptr document = read_of(b.database, found.at->table, found.address);
   record_ptr journal = journal_of(document.get());
   return {
@@ -71,20 +71,21 @@ static bool is_period_over(const record_buffer* journal) {
   return day_of_correction(day) != day;
 }
 
+bool bills_may_change(int db, const record_buffer* entry) {
+  return std::ranges::none_of(invoices_billing(entry), [&](mlDMA invoice) {
+    const record_ptr journal = journal_of(read_of(db, T_INVOICE, invoice).get());
+    return TestLock(db, invoice, 0, nullptr, 0, nullptr) || (journal && is_period_over(journal.get()));
+  });
+}
+
 // The corrected document may have taken back what it has posted, but not its goods yet.
 //
-// What an entry takes back on a later day is that of its own amounts. Invoices that have billed a job for its
-// goods change with it: none may be closed, or open on somebody's screen.
+// What an entry takes back on a later day is that of its own amounts.
 bool later_document::stands() const {
   const bool is_refiled = corrected.screen && !corrected.unvoiding && stored.address == corrected.address;
   if (!stored.journal || (is_void(stored.journal.get()) && !is_refiled)) return false;
-  if (at.table != T_JN) return true;
-  if (number_in(its.document, jn::text::reversing_date)) return false;
-  return std::ranges::none_of(invoices_billing(its.document), [&](mlDMA invoice) {
-    const record_ptr journal = journal_of(read_of(b.database, T_INVOICE, invoice).get());
-    return TestLock(b.database, invoice, 0, nullptr, 0, nullptr) ||
-           (journal && is_period_over(journal.get()));
-  });
+  return at.table != T_JN ||
+         (!number_in(its.document, jn::text::reversing_date) && bills_may_change(b.database, its.document));
 }
 
 // All that have moved one of the items, but for what a job was billed.

@@ -9,6 +9,11 @@
 #include "line_postings.h"
 #include "modules/document/settling.h"
 
+filing stored_version(const document_block&, const found_document&);
+// Invoices that have billed a job for an entry's goods change with it: none is closed, or open on somebody's
+// screen.
+bool bills_may_change(int db, const record_buffer* entry);
+
 class later_document {
  public:
   // `since`: what has moved earlier stays as it is. `items`: as they were before anything went back.

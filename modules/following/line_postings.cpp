@@ -133,8 +133,9 @@ void line_postings::give_to_department(int line, amount more, std::size_t first)
 void line_postings::renew_job_bill(int line) {
   record_buffer* const r = stored.record.get();
   const std::string told = at.table == T_JN ? text_in(r, jn::text::job_margin, line) : "";
-  if (follows_cost(told))
-    put_number_in(r, jn::text::job_amount, line, bill_as_told(told, std::abs(worth(line))));
+  if (!follows_cost(told)) return;
+  const amount cost = std::abs(worth(line)) + number_in(r, jn::text::cost_since, line);
+  put_number_in(r, jn::text::job_amount, line, bill_as_told(told, cost));
 }
 
 // A kit's components may lie in other accounts than it is posted to.
@@ -167,21 +168,35 @@ bool line_postings::post_anew() {
 }
 
 // The corrections of one day share a journal record. Unlike that of a payment it has no name.
-bool line_postings::post_correction() {
+bool line_postings::post_correction(std::uint16_t on) {
   if (entry.lines.empty()) return true;
   record_buffer* const r = stored.record.get();
   const posting_head own = head_of_entry(stored.journal.get());
   for (int n = occ_count_values(r, journal_links); n > 2; --n) {
     record_ptr journal = lock_of(b.database, T_TJ, occ_value(r, journal_links, n));
     const posting_head head = head_of_entry(journal.get());
-    if (!journal || head.day != day || head.name) continue;
+    if (!journal || head.day != on || head.name) continue;
     std::ranges::copy(postings_in(journal.get()), std::back_inserter(entry.lines));
     sum_up(entry.lines);
     if (!entry.lines.empty()) return post_entry(stored, entry, head, journal.release());
     occ_delete_value(r, journal_links, n);
     return tj_delete(b.database, journal.release());
   }
-  return post_later(stored, entry, own.source, day);
+  return post_later(stored, entry, own.source, on);
+}
+
+void line_postings::charge_job(int line, amount more, const composite_account& has_it) {
+  record_buffer* const r = stored.record.get();
+  entry.add(account(to_others(line)), more);
+  entry.add(has_it, -more);
+  put_number_in(r, jn::text::cost_since, line, number_in(r, jn::text::cost_since, line) + more);
+  renew_job_bill(line);
+}
+
+bool line_postings::write_charges(std::uint16_t on) {
+  sum_up(entry.lines);
+  return post_correction(on) && rcwrtd(b.database, stored.record) &&
+         renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get());
 }
 
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
@@ -192,7 +207,7 @@ bool line_postings::write(const std::set<mlDMA>& moved, const record_buffer* cor
   sum_up(entry.lines);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
-  return (are_closed() ? post_correction() : post_anew()) && rcwrtd(b.database, stored.record) &&
+  return (are_closed() ? post_correction(day) : post_anew()) && rcwrtd(b.database, stored.record) &&
          (at.table != T_JN ||
           renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get()));
 }

@@ -18,6 +18,9 @@ class line_postings {
   bool are_closed() const { return day != date; }
   // The line has moved these goods now, and they are worth so much more than its posting says.
   void change(int line, amount more, std::string taken);
+  // What a job has taken there has cost it so much more since, which `has_it` by now.
+  void charge_job(int line, amount more, const composite_account& has_it);
+  bool write_charges(std::uint16_t day);  // on which these are posted
   // `corrected`: the document before it that was put right. False: it couldn't be.
   bool write(const std::set<mlDMA>& moved, const record_buffer* corrected);
 
@@ -32,7 +35,7 @@ class line_postings {
   void put_taken(int line, const std::string& now);
   int last_named() const;  // of the journal record's lines, by the document
   bool post_anew();
-  bool post_correction();  // when the period is over
+  bool post_correction(std::uint16_t on);
 
   const document_block& b;
   filing& stored;

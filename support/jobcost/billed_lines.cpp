@@ -32,7 +32,8 @@ billing_fields fields_of(const record_buffer* document) {
             jn::text::quantity,           jn::text::line_posting,
             jn::text::job_amount,         jn::text::job_margin,
             jn::text::billed_quantity,    jn::value::item,
-            jn::value::journal,           -1};
+            jn::value::journal,           -1,
+            jn::text::cost_since};
   return {charge_kind::purchase,       vb::value::billing_invoice, vb::value::job_sales_account,
           vb::value::job_cost_account, vb::text::job_billing,      vb::text::description,
           vb::text::received,          vb::text::line_posting,     vb::text::job_amount,

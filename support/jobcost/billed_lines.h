@@ -14,6 +14,7 @@ struct billing_fields {
   int billed_quantity;
   int item, journal;  // values; 0: there is none
   int sign = 1;       // of that posting: a stock entry has credited the stock
+  int cost_since = 0;  // a text: what the line's goods have cost more; 0: nobody takes any before they came
 };
 billing_fields fields_of(const record_buffer* document);
 

@@ -82,7 +82,7 @@ void read_stock_entry(charging_document& d, mlDMA job) {
   const record_buffer* r = d.record.get();
   if (fixed_int(r, jn::fixed::flags) & jn::flags::voided) return;
   for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
-    d.lines.push_back(read_line(d, n, fields, -posted(d, posting)));
+    d.lines.push_back(read_line(d, n, fields, number_in(r, text::cost_since, n) - posted(d, posting)));
 }
 
 void read_purchase(charging_document& d, mlDMA job) {
@@ -160,7 +160,8 @@ std::optional<amount> booked_in(int db, const record_buffer* document, int line)
   if (!fields.journal) return number_in(document, fields.cost, line);
   const record_ptr journal = journal_of(db, document, fields.journal);
   if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) return std::nullopt;
-  return fields.sign * number_in(journal.get(), tj::text::amount, posting_in(document, fields.cost, line));
+  return fields.sign * number_in(journal.get(), tj::text::amount, posting_in(document, fields.cost, line)) +
+         (fields.cost_since ? number_in(document, fields.cost_since, line) : 0);
 }
 
 // The line of the invoice that bills the charge. 0: none.

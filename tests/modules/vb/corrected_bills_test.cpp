@@ -2,6 +2,7 @@
 // right at once, whatever has become of its goods meanwhile.
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "jobcost/charges.h"
 #include "tests/fixtures/costed_firm.h"
 
 namespace {
@@ -523,6 +524,34 @@ TEST(goods_that_were_sold_before_their_bill_came, cost_the_profit_center_of_thei
   EXPECT_EQ(costs(sale("20") + bill), right);
   EXPECT_EQ(costs(sale("30") + bill + other_centre), right);
   EXPECT_EQ(costs(sale("20") + buy("50", "RAKE", "1.50") + other_price), right);
+}
+
+// The same for a job. Whatever is put right afterwards, on either, it has what the goods have cost.
+TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_they_did) {
+  const auto books = [](const std::string& steps) {
+    costed_firm firm;
+    firm.after(oldest_first, steps);
+    charge_totals job;
+    for_each_charging(firm.db, firm.read(T_JOB, "J100").get(),
+                      [&](const charging_document& d) { job.add(d); });
+    return std::tuple(firm.accounts(), job.cost, job.worth);
+  };
+  const auto taken = [](const char* count) {
+    return "open INVJOB\nenter " + std::string(count) +
+           " | RAKE | 1230+J100\nclick Billing\ngo JAM:1\nenter 20.00\n" + filed;
+  };
+  const std::string bill = buy("50", "RAKE", "15.00"),
+                    entry = "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\n",
+                    stored_bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    voided = undone("V") + "expect @ = Add:\npress F9\n";
+  const auto right = books(bill + taken("120"));
+  EXPECT_EQ(std::get<1>(right), 1'500'00);
+  EXPECT_EQ(books(taken("120") + bill), right);
+  EXPECT_EQ(books(taken("120") + buy("50", "RAKE", "1.50") + stored_bill + "go UP:1\nenter 15.00\n" + filed),
+            right);
+  EXPECT_EQ(books(taken("110") + bill + entry + "go QO:1\nenter 120\n" + filed), right);
+  EXPECT_EQ(books(taken("120") + bill + stored_bill + voided), books(taken("120")));
+  EXPECT_EQ(books(taken("60") + taken("60") + bill + entry + voided), books(bill + taken("60")));
 }
 
 // Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.
