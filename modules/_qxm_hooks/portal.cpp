@@ -278,15 +278,14 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   for (const portal_line& line : lines) {
     n = own_lines(ko).behind(n);
     begin_line(ko, line.item, n);
-    if (line.item.empty()) {
-      ko.put_quietly("DS", line.note, n);  // until the clerk says what it is
-      faulty = true;
-      continue;
-    }
-    const bool was_there = ko.text("IN", n) == line.item;  // perhaps with firms that a clerk has named since
+    const bool is_known = !line.item.empty(),
+               was_there = ko.text("IN", n) == line.item;  // perhaps with firms that a clerk has named since
     ko.put("QO", line.quantity, n);
-    ko.put("IN", line.item, n);
-    faulty |= line.quantity == "0" || line.has_unclear_price;
+    if (is_known)
+      ko.put("IN", line.item, n);
+    else
+      ko.put_quietly("DS", line.note, n);  // until the clerk says what it is
+    faulty |= !is_known || line.quantity == "0" || line.has_unclear_price;
     if (line.cents || line.has_unclear_price) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
     const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},
                                                    {"SF", line.ships_from},

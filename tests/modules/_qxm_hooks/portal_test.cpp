@@ -59,6 +59,7 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   EXPECT_EQ(shown("QO") + ' ' + shown("IN") + ' ' + shown("UP") + ' ' + shown("NU"), "1006 CASE-SUN 8400 01");
   EXPECT_EQ(shown("IN", 2) + shown("DS", 2),
             "***BAD ITEM CODE*** ITEM: 720099 Desc: Case of 10 romance bouquets");
+  EXPECT_EQ(shown("QO", 2) + ' ' + shown("UP", 2), "4 8800");  // for the item that the clerk will name
   EXPECT_EQ(shown("SV"), "HORNVEK TRANSPORT");
   EXPECT_EQ(clipboard_text(), "");
   send_key(get::global.main_window, "Return");  // the order has faults
