@@ -132,6 +132,28 @@ bool is_open(const std::string& marks, const char* label, const std::string& sto
   return stored.empty() || std::ranges::count(get::split(marks, ','), marks_of(label, stored));
 }
 
+// The marketer's notes for an order stand among its comments. What a clerk has typed there stays in its line.
+std::vector<std::string> notes_in(const record_buffer* order) {
+  const column comments(order, ko::text::comments), typed(order, ko::text::head_typed);
+  std::vector<std::string> notes;
+  for (int line = 1; line <= comments.lines(); ++line)
+    if (!is_open(typed[line], "CO", comments[line])) notes.push_back(comments[line]);
+  return notes;
+}
+
+std::vector<std::string> notes_in(const exchange_record& r) {
+  std::vector<std::string> notes;
+  for (int n = 1; n <= r.count(sent_order::notes); ++n)
+    if (const std::string& note = r.text(sent_order::notes, n); !note.empty()) notes.push_back(note);
+  return notes;
+}
+
+void put_notes(driven_screen& ko, const std::vector<std::string>& notes) {
+  auto next = notes.begin();
+  for (int line = 1; next != notes.end() || line <= ko.lines("CO"); ++line)
+    if (!ko.is_typed("CO", line)) ko.put_quietly("CO", next == notes.end() ? "" : *next++, line);
+}
+
 // Only how his orders are usually shipped is known without him.
 std::string usual_text(int stored) {
   if (stored != ko::text::ship_via) return "";
@@ -183,7 +205,7 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
     if (sent_text.empty() ? !stands_open : sent_text != stored) return false;
   }
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
-         r.whole(sent_order::notes) == occ_text(order, ko::text::comments, 0) &&
+         notes_in(r) == notes_in(order) &&
          is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
          is(sent_order::arrival_date, mmddyyyy(order, ko::fixed::cancel_date)) &&
          r.text(sent_order::ship_to) == get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1));
@@ -205,7 +227,7 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
   constexpr std::uint32_t by_marketer = printed_once::item_labels | printed_once::box_labels;
   const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str()));
   ko.put("FL", flags_to_text(flags & by_marketer, letters));
-  ko.put_whole("CO", r.whole(sent_order::notes));
+  put_notes(ko, notes_in(r));
 }
 
 void empty_line(driven_screen& ko, int line) {

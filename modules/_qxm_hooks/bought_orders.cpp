@@ -178,7 +178,7 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
 }
 
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
-                const order_lines& lines) {
+                const order_lines& lines, const record_buffer* answers) {
   const record_buffer* r = o.record.get();
   bq.put_changed("BQ", number);
   bq.put_changed("NM", nursery.code);
@@ -188,7 +188,11 @@ void fill_order(driven_screen& bq, const sales_order& o, const std::string& numb
   bq.put_changed("OB", o.text(ko::text::ordered_by));
   bq.put_changed("SV", o.text(ko::text::ship_via));
   bq.put_changed("OO", o.text(ko::text::customers_order));
+  const column notes(answers, send_popup::notes);
+  for (int line = std::max(notes.lines(), bq.lines("CO")); line > 0; --line)
+    bq.put_changed("CO", notes[line], line);
   fill_lines(bq, o, lines, get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number)).get());
+  bq.put_whole("#1", occ_text(answers, send_popup::label_text, 0));
 }
 
 // The nursery sells for what the marketer buys for.

@@ -27,8 +27,8 @@ struct order_lines {
 };
 order_lines lines_for(const sales_order&, mlDMA nursery);
 
-void fill_order(driven_screen& bq, const sales_order&, const std::string& number, const partner& nursery,
-                const order_lines&);
 // `answers`: of the popup that asks before an order is sent.
+void fill_order(driven_screen& bq, const sales_order&, const std::string& number, const partner& nursery,
+                const order_lines&, const record_buffer* answers);
 exchange_file order_file(driven_screen& bq, const sales_order&, const std::string& number, const order_lines&,
                          const record_buffer* answers);

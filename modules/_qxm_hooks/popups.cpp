@@ -61,18 +61,22 @@ int quit_popup() {
 
 // Sending a purchase order ----------------------------------------------------------------------------------
 
+constexpr std::pair<const char*, int> send_fields[] = {{"NOTES", send_popup::notes},
+                                                       {"UPC", send_popup::prints_upc_labels},
+                                                       {"BOX", send_popup::prints_box_labels},
+                                                       {"TEXT", send_popup::label_text}};
+
 static void take_send_answers() {
   record_buffer* const r = asked();
   if (!r) return;
-  constexpr std::pair<const char*, int> fields[] = {{"NOTES", send_popup::notes},
-                                                    {"UPC", send_popup::prints_upc_labels},
-                                                    {"BOX", send_popup::prints_box_labels},
-                                                    {"TEXT", send_popup::label_text}};
-  for (const auto& [label, to] : fields) occ_put_text(r, to, 0, whole(labelled(label)).c_str());
+  for (const auto& [label, to] : send_fields) occ_put_text(r, to, 0, whole(labelled(label)).c_str());
 }
 
 int ini_popup_1() {
   occ_put_text(0, labelled("WHAT"), 0, occ_text(asked(), send_popup::summary, 0));
+  for (const auto& [label, from] : send_fields)
+    if (const char* proposed = occ_text(asked(), from, 0); *proposed)
+      occ_put_text(0, labelled(label), 0, proposed);
   return 0;
 }
 int accept_popup_1() {

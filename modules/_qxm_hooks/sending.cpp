@@ -111,14 +111,18 @@ bool await_answer(const std::string& number, int version) {
   return rcwrtd(current_database(), order) != 0;
 }
 
-// How the order is bought; null: not from there.
-record_ptr ask_to_buy(const sales_order& o, const partner& nursery, bool was_sent) {
+// How the order is bought; null: not from there. `sent_before`: its purchase order, which has kept what the
+// nursery was told.
+record_ptr ask_to_buy(const sales_order& o, const partner& nursery, mlDMA sent_before) {
   const bool is_standing = !o.text(ko::text::standing).empty();
   const std::string question =
       with_backslashes(nursery.name) + "\nThis order has been sent to this nursery already." +
       (is_standing ? "\nFor another delivery, copy it with Alt+F10." : "") + "\nSend it again?";
-  if (was_sent && !ask_yes_no(message::caution, question.c_str())) return nullptr;
+  if (sent_before && !ask_yes_no(message::caution, question.c_str())) return nullptr;
+  const record_ptr before = get::read(T_BQ, sent_before);
   record_ptr asked(rctmp());
+  occ_put_text(asked.get(), send_popup::notes, 0, occ_text(before.get(), bq::text::comments, 0));
+  occ_put_text(asked.get(), send_popup::label_text, 0, occ_text(before.get(), bq::text::column_1, 0));
   const std::string summary = summary_of(o, nursery, lines_for(o, nursery.address));
   occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
   record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));
@@ -159,7 +163,7 @@ bool file_purchase(purchase& p) {
   const auto renew = [&] {
     invoice_stays = invoice && !take_bill_back(*invoice, billed_before, p.bill);
     if (invoice_stays) return false;
-    fill_order(bq, p.order, p.number, p.nursery, lines);
+    fill_order(bq, p.order, p.number, p.nursery, lines, p.answers);
     if (!sends) return true;
     bytes = exchange_bytes(order_file(bq, p.order, p.number, lines, p.answers));
     if (put_into_outbox(company_folder(), p.nursery.code, p.file_name(), bytes)) return true;

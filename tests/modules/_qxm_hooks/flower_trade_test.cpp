@@ -310,13 +310,15 @@ TEST_F(trade, what_the_nursery_sells_as_a_kit_arrives_with_its_components) {
 
 // Neither the items nor their quantities differ at first, and then one of them is only a text.
 TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
-  constexpr char sent[] =
-      "press F10\nexpect screen QXF_POPUP_1\ngo NOTES:1\nenter Call {Kim} first | She's at 9 Hill St.\n"
-      "press F10\nmessage have been sent to Carvosta\nanswer\n";
+  constexpr char with_notes[] = "go NOTES:1\nenter Call {Kim} first | She's at 9 Hill St.\n",
+                 asks[] = "press F10\nexpect screen QXF_POPUP_1\n",
+                 goes[] = "press F10\nmessage have been sent to Carvosta\nanswer\n";
+  const std::string sent = std::string(asks) + goes;
   const std::string changes = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n",
                     accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
   ASSERT_EQ(
-      firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(sent)),
+      firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(asks) +
+                          with_notes + goes),
       "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 51.30\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo #5:1\nenter 55.00\nclick Order\n" + sent), "");
@@ -372,6 +374,25 @@ TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_aga
   ASSERT_EQ(firms.marketer.play(changes + "go IN:1\npress Ctrl+Delete x2\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect IN:1 = SUNRISE\nexpect QO:2 = 5\nexpect DS:3 = Ice\n"), "");
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
+}
+
+// Only a quantity is put right then, and the driver's hour is the nursery's own.
+TEST_F(trade, what_was_told_of_an_order_holds_when_that_is_sent_again) {
+  const std::string again = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 6\n",
+                    accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n",
+                    sent = "\npress F10\nmessage have been sent to Carvosta\nanswer\n",
+                    sends = "press F10\nexpect screen QXF_POPUP_1\n";
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 5 | ROSE-RED\n" + sends +
+                                "go NOTES:1\nenter Use ice\ngo TEXT\nenter Spring" + sent),
+            "");
+  ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect CO:1 = Use ice\nexpect TN = Spring\ngo CO:2\n"
+                                         "enter Driver at six\npress F10\nexpect NM empty\n"),
+            "");
+  ASSERT_EQ(firms.marketer.play(again + sends + "expect TEXT = Spring\ngo NOTES:2\nenter Call Kim" + sent), "");
+  ASSERT_EQ(firms.nursery.play(accepts + "expect QO:1 = 6\nclick Details\nexpect CO:1 = Use ice\n"
+                                         "expect CO:2 = Driver at six\nexpect CO:3 = Call Kim\n"
+                                         "expect TN = Spring\n"),
+            "");
 }
 
 // It has only three bunches of the second line. Then the customer cancels the first, also of red roses.
