@@ -205,8 +205,7 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
     if (sent_text.empty() ? !stands_open : sent_text != stored) return false;
   }
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
-         notes_in(r) == notes_in(order) &&
-         is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
+         notes_in(r) == notes_in(order) && is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
          is(sent_order::arrival_date, mmddyyyy(order, ko::fixed::cancel_date)) &&
          r.text(sent_order::ship_to) == get::number_of(T_NAME, occ_value(order, ko::value::ship_to, 1));
 }

@@ -85,7 +85,7 @@ void queue_updates(const sales_order& o, const partner& to, const std::string& n
   const std::string folder = company_folder(), key = order_key(number);
   const item_update items = items_of(o.record.get());
   put_into_outbox(folder, to.code, "A" + key + "I.KEL", exchange_bytes(items.file));
-  put_into_outbox(folder, to.code, "A" + key + "C.KEL", exchange_bytes(customer_update_of(o.customer)));
+  put_into_outbox(folder, to.code, "A" + key + "C.KEL", exchange_bytes(customer_update_of(o.record.get())));
   constexpr std::size_t largest_photo = 32 << 20;
   for (const std::string& photo : items.photos)
     if (const std::string bytes = read_whole(get::global.picture_folder + photo, largest_photo);

@@ -1,5 +1,6 @@
 #include "updates.h"
 
+#include <array>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -190,7 +191,7 @@ constexpr struct {
     {11, "NOTES", name::text::notes},
 };
 namespace sent_name {
-enum { code = 1, names, search, addresses, emails = 12, exchanged, flags, buyer, ship_via, terms = 18 };
+enum { code = 1, names, search, addresses, emails = 12, exchanged, flags, buyer, ship_via, terms = 18, once };
 }
 
 // Where a partner's files go is each company's own affair.
@@ -287,10 +288,10 @@ bool take_items(const exchange_record& r) {
   });
 }
 
-exchange_file customer_update_of(mlDMA customer) {
+exchange_file customer_update_of(const record_buffer* order) {
   exchange_file file{exchange_kind::customer};
   exchange_record& to = file.record;
-  const record_ptr who = get::read(T_NAME, customer);
+  const record_ptr who = get::read(T_NAME, occ_value(order, ko::value::customer, 1));
   if (!who) return file;
   send_name(to, 1, who.get());
   const record_ptr account = get::read(T_CUSTOMER, occ_value(who.get(), name::value::customer, 1));
@@ -302,15 +303,33 @@ exchange_file customer_update_of(mlDMA customer) {
     if (const record_ptr ship_to = get::read(T_NAME, occ_value(account.get(), ar::value::ship_to, n));
         ship_to)
       send_name(to, ++line, ship_to.get());
+  const mlDMA goes_to = occ_value(order, ko::value::ship_to, 1);
+  const record_ptr receiver = get::read(T_NAME, goes_to);
+  const bool is_sent =
+      goes_to == head_of(who.get())->address || occ_locate_value(account.get(), ar::value::ship_to, goes_to);
+  if (!receiver || is_sent) return file;
+  send_name(to, ++line, receiver.get());
+  to.put(sent_name::once, line, "Y");
   return file;
+}
+
+// What is known of this company itself, of its customers, vendors and employees is its own affair.
+static bool is_known_better_here(const std::string& code) {
+  const record_ptr who = get::read(T_NAME, find_name(code));
+  return code == own_code() ||
+         std::ranges::any_of(std::array{name::value::customer, name::value::vendor, name::value::employee},
+                             [&](int account) { return occ_value(who.get(), account, 1) != 0; });
 }
 
 bool take_customer(const exchange_record& r) {
   return all_or_nothing(current_database(), [&] {
     card_lines ship_tos;
     for (int line = 2; !r.text(sent_name::code, line).empty(); ++line) {
+      const std::string& code = r.text(sent_name::code, line);
+      const bool is_his = r.text(sent_name::once, line).empty();
+      if (!is_his && is_known_better_here(code)) continue;
       if (!take_name(*master_kind_of(T_NAME), r, line)) return false;
-      ship_tos.push_back(r.text(sent_name::code, line));
+      if (is_his) ship_tos.push_back(code);
     }
     if (r.text(sent_name::code).empty()) return true;
     return take_name(*master_kind_named("AR"), r, 1, [&](card& c) {

@@ -8,7 +8,7 @@ struct item_update {
   std::vector<std::string> photos;  // bare names in the picture folder
 };
 item_update items_of(const record_buffer* order);
-exchange_file customer_update_of(mlDMA customer);  // with his ship-tos
+exchange_file customer_update_of(const record_buffer* order);  // with his ship-tos, and that of the order
 
 // Each is one change; applied again it changes nothing. False, after a message: it can't be applied.
 bool take_items(const exchange_record&);

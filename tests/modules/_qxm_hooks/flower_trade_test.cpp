@@ -316,10 +316,9 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   const std::string sent = std::string(asks) + goes;
   const std::string changes = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\n",
                     accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n";
-  ASSERT_EQ(
-      firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" + std::string(asks) +
-                          with_notes + goes),
-      "");
+  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 2 | CASE-SUN | 5 | ROSE-RED\n" +
+                                std::string(asks) + with_notes + goes),
+            "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 51.30\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo #5:1\nenter 55.00\nclick Order\n" + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect UP:1 = 55.00\n"), "");
@@ -376,6 +375,31 @@ TEST_F(trade, what_the_nursery_has_added_to_an_order_stays_when_that_is_sent_aga
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // nothing is new
 }
 
+// The Grove Markets send flowers to a friend, once.
+TEST_F(trade, an_order_may_go_to_somebody_whom_its_nursery_does_not_know) {
+  std::string steps = sends_an_order;
+  ASSERT_EQ(firms.marketer.play(steps.replace(steps.find("press F10"), 0, "go ST\nenter POSY\n")), "");
+  EXPECT_EQ(firms.nursery.play(std::string(accepts_it) +
+                               "press F9\nopen KO\ngo KO\nenter QX100-01\nexpect ST = POSY\nclose\n"
+                               "open AR\nenter GROVE\nexpect SHIPTO:1 = GROVE-01\nexpect SHIPTO:4 empty\n"),
+            "");
+  // Or to a trucker's yard, whose rates here aren't the marketer's.
+  const auto notes_of_trucker = [this] {
+    return of<std::string>(firms.nursery, T_NAME, "FASTLANE", [](const record_buffer* r) {
+      return std::string(occ_text(r, name::text::notes, 0));
+    });
+  };
+  const std::string before = notes_of_trucker();
+  ASSERT_EQ(firms.marketer.play(
+                "open AP\nenter FASTLANE\ngo NOTES:1\npress Home Shift+End\n"
+                "enter CUBE=9.99\npress F10\nexpect @ = Filed. Add:\nclose\nopen KO\n"
+                "enter GROVE | PO-78 | 2 | CASE-SUN\ngo ST\nenter FASTLANE\npress F10\n"
+                "expect screen QXF_POPUP_1\npress F10\nmessage have been sent to Carvosta\nanswer\n"),
+            "");
+  ASSERT_EQ(firms.nursery.play(accepts_it), "");
+  EXPECT_EQ(notes_of_trucker(), before);
+}
+
 // Only a quantity is put right then, and the driver's hour is the nursery's own.
 TEST_F(trade, what_was_told_of_an_order_holds_when_that_is_sent_again) {
   const std::string again = "pass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 6\n",
@@ -388,7 +412,8 @@ TEST_F(trade, what_was_told_of_an_order_holds_when_that_is_sent_again) {
   ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect CO:1 = Use ice\nexpect TN = Spring\ngo CO:2\n"
                                          "enter Driver at six\npress F10\nexpect NM empty\n"),
             "");
-  ASSERT_EQ(firms.marketer.play(again + sends + "expect TEXT = Spring\ngo NOTES:2\nenter Call Kim" + sent), "");
+  ASSERT_EQ(firms.marketer.play(again + sends + "expect TEXT = Spring\ngo NOTES:2\nenter Call Kim" + sent),
+            "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect QO:1 = 6\nclick Details\nexpect CO:1 = Use ice\n"
                                          "expect CO:2 = Driver at six\nexpect CO:3 = Call Kim\n"
                                          "expect TN = Spring\n"),
