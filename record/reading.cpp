@@ -255,6 +255,8 @@ record_buffer* take_kept_buffer(PWS* task, int db) {
 record_buffer* read_record(request q) {
   trace_scope trace(31);
   PWS* task = current_pws();
+  // Also by a link that leads nowhere: else the next record would lie in the kept buffer, and be overwritten.
+  const bool with_cache = task->take(flag::want_cache), reuse = task->take(flag::reuse_buffer);
   if (q.single ? q.key < 1 || q.key > most_single_records : q.key < first_position) {
     if (q.single || q.key)  // links that lead nowhere are read all the time
       show_alert(alert::error,
@@ -262,7 +264,6 @@ record_buffer* read_record(request q) {
     return nullptr;
   }
   q.db = database_number(q.db);
-  const bool with_cache = task->take(flag::want_cache), reuse = task->take(flag::reuse_buffer);
   const std::uint64_t key = q.single ? single_record_key(static_cast<int>(q.key)) : q.key;
   if (q.locked && !is_granted(rcdlok(q.db, key))) return nullptr;
 

@@ -55,6 +55,7 @@ bool charge_anew(const document_block& b, mlDMA address, std::uint16_t billed) {
   filing stored = stored_version(b, found);
   const stored_lines lines(before.get(), *found.at);
   line_postings postings(b, stored, lines);
+  const get::moved_then then(arrival_of(before.get()));  // by which method the company valued its goods
   for (int line = 1; line <= lines.count(); ++line) {
     const int taken = postings.to_stock(line);
     if (!taken || !postings.to_others(line) || lines.has_typed_worth(line)) continue;

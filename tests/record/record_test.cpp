@@ -240,6 +240,9 @@ TEST_F(a_company, reads_into_the_same_buffer_when_asked) {
   EXPECT_STREQ(occ_text(kept, 1, 3), "c and the rest of it");
   EXPECT_FALSE(WarnPWSLockSet());
 
+  EXPECT_EQ(read(0, rcred), nullptr);  // a link that leads nowhere
+  EXPECT_NE(record_ptr(rcred(db, one)).get(), kept);
+
   rcdmp(kept);  // its descriptor goes to the next buffer
   const record_ptr unrelated(rcred(db, other));
   const record_ptr again(read(one, rcred));
