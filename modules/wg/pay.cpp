@@ -347,13 +347,19 @@ static void follow_account_of_code(const wg_block& b, const worker& who, const s
     if (has_own_account(b.at, n)) renew_own_account(b, who, n);
 }
 
+// To the days behind, while the line had its former code.
+static amount rate_handed_on(const wg_block& b, int line) {
+  const former_text had(b.at.wage_code, line);
+  return rate_typed_above(b, line + 1);
+}
+
 int wage_code_field() {
   wg_block& b = ticket_screen();
   const ticket_fields& at = b.at;
   const int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
-  const amount rate = at.rate.number(line);
+  const amount rate = at.rate.number(line), handed_on = rate_handed_on(b, line);
   const std::uint32_t kind = kind_of(at, line);
   const std::string hours = at.hours.text(line), description = at.description.text(line),
                     before = current_pws()->before_text, typed = at.wage_code.text(line);
@@ -372,7 +378,10 @@ int wage_code_field() {
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, {.shown = rate});
-  if (!is_known) take_salary_up(b, who, line);
+  if (!is_known) {
+    take_salary_up(b, who, line);
+    pay_days_behind(b, who, line, handed_on);
+  }
   current_pws()->curline = recount_line(b, who, line, kind);
   renew_charge(b, who, current_line(), usual_charge(b, who, current_line(), kind));
   if (has_others)

@@ -444,6 +444,11 @@ TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
                          "go DT:2\nenter 06022026 | | | | 8\n" + kept + newest + "expect TW = 272.00\n" +
                          emptied("RT:1") + "expect TW = 2,100.00\n"),
             "");
+  EXPECT_EQ(company.play(
+                new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
+                "press Home Shift+End\nenter 30.00\ngo CW:1\nenter LOADER\ngo DT:2\n" +
+                "enter 06022026 | | | | 8\nexpect TW = 388.00\n" + emptied("CW:1") + "expect TW = 480.00\n"),
+            "");
   const std::string with_rates = new_ticket +
                                  "enter OMAR | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
                                  "go RT:1\npress Home Delete x9\nenter 21.00\ngo DT:2\n"
