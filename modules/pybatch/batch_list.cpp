@@ -45,6 +45,7 @@ bool batch_list::write(int line, const paycheck_image& image, batch_line now) {
   places = std::max(places, now.place + 1);
   if (is_new) lines.emplace_back();
   batch_line& kept = is_new ? lines.back() : lines[static_cast<std::size_t>(line) - 1];
+  now.edited = kept.edited;
   total += now.net - kept.net;
   checks += (now.employee != 0) - (kept.employee != 0);
   kept = std::move(now);

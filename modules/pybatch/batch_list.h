@@ -27,6 +27,7 @@ struct batch_line {
   std::string fault = {};  // why the check can't be told
   tax_set typed_taxes = {};  // until the check is computed again
   typed_deductions typed_over = {};
+  bool edited = false;  // the user has typed there, be it under another name
 };
 
 // Lines count from 1.
@@ -47,6 +48,7 @@ struct batch_list {
   bool read(int line, paycheck_image&) const;  // false: blank, the image is empty
   // Replaces what the line holds, or adds it behind the last one. False: the disk is full or out of order.
   bool write(int line, const paycheck_image&, batch_line);
+  void note_edited(int line) { lines[static_cast<std::size_t>(line) - 1].edited = true; }
   void insert_blank(int before);
   void remove(int line);
   void swap_with_next(int line);

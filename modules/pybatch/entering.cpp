@@ -16,7 +16,7 @@
 // The check below the list ----------------------------------------------------------------------------------
 
 // With whatever its employee's record and the lines above it say now.
-static void compute_again(pybatch_block& b, int line, const typed_deductions& stay) {
+void compute_again(pybatch_block& b, int line, const typed_deductions& stay) {
   paycheck_image image;
   if (!b.list->read(line, image)) return;
   const record_ptr employee = employee_for_line(b, image.employee, line);

@@ -200,6 +200,7 @@ bool batch_filing::is_sound() {
     return refuse_batch("Incorrect G/L account number");
   }
   if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
+  if (!list_is_current(b)) return false;
   if (!b.number_typed) include_deposits();  // others have filed meanwhile
   if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
   if (b.number_typed && number_is_used(db, at.number.text().c_str()))

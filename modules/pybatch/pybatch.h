@@ -46,6 +46,11 @@ std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* e
 bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen,
                 tax_set typed_taxes = {}, const typed_deductions& = {});
 
+void compute_again(pybatch_block&, int line, const typed_deductions& stay);  // as the records are now
+// Employees' records and time tickets are put right while the list stands there. False, after a message:
+// their checks are other ones now.
+bool list_is_current(pybatch_block&);
+
 // Tells now and then how far a long run has come.
 struct progress {
   void tell(const std::string& text);

@@ -90,6 +90,7 @@ int make_report_data() {
 
 int show_register() {
   pybatch_block& b = batch_screen();
+  list_is_current(b);
   b.reported = 0;
   b.reported_day = b.at.check_date.day();
   current_pws()->raise(flag::jump);

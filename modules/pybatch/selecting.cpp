@@ -8,6 +8,7 @@
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "tables/timeticket.h"
 
 namespace {
 
@@ -97,18 +98,25 @@ bool has_salary_and_hours(const paycheck& check) {
   return pays(pay_kind::salary) && pays(0);
 }
 
+// What he gets unless somebody types otherwise.
+paycheck usual_check(const pybatch_block& b, mlDMA address, const record_buffer* employee, mlDMA ticket,
+                     bool is_first) {
+  paycheck check{.employee = address, .ticket = ticket, .check_day = b.at.check_date.day()};
+  begin_paycheck(check, b.rules, employee);
+  if (!is_first) drop_usual_pay(check);
+  if (b.rules.only_tickets && !ticket) give_usual_hours(check, b.rules, employee);
+  return check;
+}
+
 // Gives whether he gets a check.
 bool selection::pay_once(const due_employee& due, mlDMA ticket, bool is_first) {
   record_buffer* employee = due.record.get();
-  paycheck check{.employee = due.address, .ticket = ticket, .check_day = day};
-  begin_paycheck(check, b.rules, employee);
-  const auto name = [&] { return name_of_employee(b.database, check.employee); };
-  if (!is_first) drop_usual_pay(check);
-  if (b.rules.only_tickets && !check.ticket) {
+  const auto name = [&] { return name_of_employee(b.database, due.address); };
+  if (b.rules.only_tickets && !ticket) {
     const bool is_paid = fixed_int(employee, emp::fixed::last_check) == day;
     if (is_paid || !fixed_int(employee, emp::fixed::salary) || !by_salary(name())) return false;
-    give_usual_hours(check, b.rules, employee);
   }
+  paycheck check = usual_check(b, due.address, employee, ticket, is_first);
   if (is_first) tell_both_sources(b, check);
 
   const std::string fault = compute_line(b, check, employee);
@@ -161,6 +169,55 @@ bool selection::pay_all() {
   }
   return true;
 }
+}
+
+// The ticket that the check pays may have been deleted since, or is somebody else's after all.
+static bool has_ticket_still(const pybatch_block& b, const paycheck_image& image, mlDMA name) {
+  const record_ptr ticket = read_of(b.database, T_TICKET, image.ticket);
+  return ticket && occ_value(ticket.get(), timeticket::value::employee, 1) == name;
+}
+
+// Gives whether the check has come to anything else. What somebody has typed there stays: then filing passes
+// over whom his record pays otherwise by now.
+static bool follow_records(pybatch_block& b, int line) {
+  const batch_line before = (*b.list)[line];
+  const record_ptr record = read_of(b.database, T_EMPLOYEE, before.employee);
+  if (!record) return false;
+  const pay_state now = pay_state_of(record.get());
+  if (now.last_check != before.seen.last_check || now.gross != before.seen.gross) return false;  // he is paid
+  paycheck_image image, renewed;
+  b.list->read(line, image);
+  const bool keeps_ticket = has_ticket_still(b, image, occ_value(record.get(), emp::value::name, 1));
+  const auto look_now = [&] {
+    return look_of_ticket(check_in_image(image, before.marks, b.rules, record.get()));
+  };
+  const bool has_other_ticket = image.ticket && (!keeps_ticket || look_now() != before.marks.ticket_look);
+  if (now == before.seen && !has_other_ticket) return false;
+  if (before.edited) {
+    if (has_other_ticket && keeps_ticket) compute_again(b, line, before.typed_over);
+  } else {
+    int first = 1;
+    while ((*b.list)[first].employee != before.employee) ++first;
+    const record_ptr employee = employee_for_line(b, before.employee, line);
+    paycheck check =
+        usual_check(b, before.employee, employee.get(), keeps_ticket ? image.ticket : 0, first == line);
+    const std::string fault = compute_line(b, check, employee.get());
+    write_line(b, line, check, fault, now);
+  }
+  b.list->read(line, renewed);
+  return !same_sums(image, renewed);
+}
+
+bool list_is_current(pybatch_block& b) {
+  std::vector<std::string> others;
+  for (int line = 1; line <= b.list->count(); ++line)
+    if (follow_records(b, line)) others.push_back(name_of_employee(b.database, (*b.list)[line].employee));
+  if (others.empty()) return true;
+  show_rows(b);
+  show_line(b, b.current);
+  redisplay();
+  tell_names("Records or time tickets have been changed. These checks have new amounts:", others);
+  return false;
 }
 
 // His record names his last check, which may be a later one.

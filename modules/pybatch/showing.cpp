@@ -147,7 +147,8 @@ bool write_line(pybatch_block& b, int line, const paycheck& check, const std::st
 void keep_line(pybatch_block& b, const paycheck& check) {
   if (!b.current) b.current = b.top = 1;
   const pay_state seen = b.list->has(b.current) ? (*b.list)[b.current].seen : pay_state{};
-  write_line(b, b.current, check, b.fault, seen, b.typed_taxes, b.typed_over);
+  if (write_line(b, b.current, check, b.fault, seen, b.typed_taxes, b.typed_over))
+    b.list->note_edited(b.current);
   show_row(b, b.current);
 }
 

@@ -165,7 +165,8 @@ std::string wages_of_ticket(int db, mlDMA ticket) {
   return all.empty() ? "" : std::to_string(text_hash(all.c_str()));
 }
 
-// Two stations may have the same ticket on their screens, or somebody has corrected it since.
+// Two stations may have the same ticket on their screens, or somebody has corrected it since, or given it to
+// another employee.
 bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
   if (!check.ticket) return true;
   record_ptr ticket(rcredl(db, check.ticket));
@@ -179,7 +180,9 @@ bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
   amount pay = 0, known = 0;
   for (const wage_line& line : lines_of_ticket(db, check.ticket)) pay += line.pay();
   for (const wage_line& line : check.ticket_lines) known += line.pay();
-  if (pay != known) {
+  const bool is_open = !(flags & timeticket::flags::paid),
+             is_his = occ_value(ticket.get(), timeticket::value::employee, 1) == check.name;
+  if (pay != known || (is_open && !is_his)) {
     show_alert(alert::plain, "The time ticket has been changed.");
     return false;
   }

@@ -700,15 +700,30 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The clerk has seen in the list what Omar gets, and has put his rate right.
-TEST_F(payroll_batch, pays_nobody_by_a_record_that_was_put_right_meanwhile) {
-  EXPECT_EQ(company.play(batch + "expect CN = 9\nopen EMP\nenter OMAR\nclick Pay\ngo RATE\n" +
-                         "press Home Shift+End\nenter 20.00\npress F10\nexpect CODE empty\nclose\n" + file +
-                         "message numbers were assigned\nanswer\nmessage Omar Haddad: the employee's record "
-                         "has been changed\nanswer\n" +
-                         "press F4\nexpect CN = 1\nexpect GW = 1,600.00\n" + filed),
+// The clerk has seen in the list what Omar gets, and has put his rate right. Wade has worked 7 hours, and
+// Lucy one of those that stood on Gus's ticket. What was typed for Omar isn't lost.
+TEST_F(payroll_batch, follows_records_and_time_tickets_that_are_put_right_while_it_is_on_the_screen) {
+  const std::string raise =
+                        "open EMP\nenter OMAR\nclick Pay\ngo RATE\npress Home Shift+End\nenter 20.00\n"
+                        "press F10\nexpect CODE empty\nclose\n",
+                    told = "press F10\nmessage These checks have new amounts:",
+                    day = " | 06012026 | 06142026\nenter 06012026 | | | | ";
+  EXPECT_EQ(company.play(june + "pass BOTH a timeticket\nopen TIMETICKET\nenter GUS" + day +
+                         "1\npress F10\nexpect NM empty\nenter WADE" + day +
+                         "8\npress F10\nexpect NM empty\npress F9\n" + batch.substr(june.size()) +
+                         "expect CN = 10\n" + raise +
+                         "open TIMETICKET\npress F2\nexpect NM = WADE\ngo UN:1\nenter 7\npress F10\n"
+                         "expect NM empty\npress F2\nexpect NM = WADE\npress F2\nexpect NM = GUS\ngo NM\n"
+                         "press Home Shift+End\nenter LUCY\npress F10\nexpect NM empty\nclose\n" +
+                         told + "\nanswer\ngo L1:3\nexpect GW = 720.00\ngo L1:7\nexpect GW = 1,600.00\n" +
+                         "press Ctrl+End\nexpect GW = 182.00\n" + filed),
             "");
   EXPECT_EQ(company.check(), "");
+  const sample_company other;
+  EXPECT_EQ(other.play(batch + "go L1:7\nexpect NM = OMAR\ngo UN:1\nenter 72\n" + raise + file +
+                       "message numbers were assigned\nanswer\nmessage Omar Haddad: the employee's record "
+                       "has been changed\nanswer\npress F4\nexpect CN = 1\nexpect GW = 1,600.00\n"),
+            "");
 }
 
 // Dana, Eli and June have a salary. The others get nothing without a ticket.
@@ -854,23 +869,20 @@ TEST_F(payroll_batch, pays_whoever_has_had_leave_put_right_while_it_was_on_the_s
       "");
 }
 
-// He owes 80.00, of which June 1 took 50.00. The batch takes the last 30.00, but June 1 is put right
-// meanwhile.
-TEST_F(payroll_batch, takes_no_more_than_the_limit_when_an_earlier_check_is_put_right_meanwhile) {
-  const auto with_june_1 = [](const std::string& amount, const std::string& then, const std::string& taken) {
+// He owes 80.00, of which June 1 took 50.00. The batch takes what is left, and June 1 is put right meanwhile.
+TEST_F(payroll_batch, takes_what_the_limit_leaves_when_an_earlier_check_is_put_right_meanwhile) {
+  const auto with_june_1 = [](const std::string& amount, const std::string& left) {
     return june + "open PYBATCH\ngo NM\nenter MARCO\nopen PY\npress F2\nclick Taxes\ngo OD:1\nenter " +
-           amount + "\npress F10\nexpect NM empty\npress F9\nexpect screen PYBATCH\n" + then +
-           "close\nopen PY\npress F2\nclick Taxes\nexpect OD:1 = " + taken + "\n";
+           amount + "\npress F10\nexpect NM empty\npress F9\nexpect screen PYBATCH\npress F10\n" +
+           "message These checks have new amounts\nanswer\n" + filed +
+           "close\nopen PY\npress F2\nclick Taxes\nexpect OD:1 = " + left + "\n";
   };
   ASSERT_EQ(company.play("open EMP\nenter MARCO\nclick Deductions\ngo DEDLIMIT:1\nenter 80.00\npress F10\n"
                          "expect CODE empty\nclose\ntoday 06012026\nopen PY\nenter MARCO\npress F10\n"
                          "expect NM empty"),
             "");
-  EXPECT_EQ(company.play(with_june_1("45.00", filed, "30.00") +
-                         "press F8\nmessage Void or delete\nanswer D\n" + "expect NM empty\nclose\n" +
-                         with_june_1("70.00",
-                                     file + "message Select him again\nanswer\ngo NM\nenter MARCO\n" + filed,
-                                     "10.00")),
+  EXPECT_EQ(company.play(with_june_1("45.00", "35.00") + "press F8\nmessage Void or delete\nanswer D\n" +
+                         "expect NM empty\nclose\n" + with_june_1("70.00", "10.00")),
             "");
 }
 
