@@ -74,8 +74,12 @@ bool fits_ticket(py_block& b, const paycheck& check) {
     compute_check(b);
     return !b.follows || refuse_filing(changed);
   }
-  if (look_of_ticket(check) == b.ticket_look) return true;
-  b.at.ticket.put_linked(std::to_string(check.ticket_pay), check.ticket);
+  const bool is_his = !check.ticket || is_ticket_of(b.database, check.name, check.ticket);
+  if (is_his && look_of_ticket(check) == b.ticket_look) return true;
+  if (is_his)
+    b.at.ticket.put_linked(std::to_string(check.ticket_pay), check.ticket);
+  else
+    b.at.ticket.clear();
   compute_check(b);
   return refuse_filing(changed);
 }

@@ -8,7 +8,6 @@
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
-#include "tables/timeticket.h"
 
 namespace {
 
@@ -171,12 +170,6 @@ bool selection::pay_all() {
 }
 }
 
-// The ticket that the check pays may have been deleted since, or is somebody else's after all.
-static bool has_ticket_still(const pybatch_block& b, const paycheck_image& image, mlDMA name) {
-  const record_ptr ticket = read_of(b.database, T_TICKET, image.ticket);
-  return ticket && occ_value(ticket.get(), timeticket::value::employee, 1) == name;
-}
-
 // Gives whether the check has come to anything else. What somebody has typed there stays: then filing passes
 // over whom his record pays otherwise by now.
 static bool follow_records(pybatch_block& b, int line) {
@@ -187,7 +180,8 @@ static bool follow_records(pybatch_block& b, int line) {
   if (now.last_check != before.seen.last_check || now.gross != before.seen.gross) return false;  // he is paid
   paycheck_image image, renewed;
   b.list->read(line, image);
-  const bool keeps_ticket = has_ticket_still(b, image, occ_value(record.get(), emp::value::name, 1));
+  const bool keeps_ticket =
+      is_ticket_of(b.database, occ_value(record.get(), emp::value::name, 1), image.ticket);
   const auto look_now = [&] {
     return look_of_ticket(check_in_image(image, before.marks, b.rules, record.get()));
   };

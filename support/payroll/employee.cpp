@@ -147,6 +147,11 @@ std::vector<wage_line> lines_of_ticket(const record_buffer* r, const composite_a
   return lines;
 }
 
+bool is_ticket_of(int db, mlDMA name, mlDMA address) {
+  const record_ptr ticket(rcred(db, address));
+  return ticket && occ_value(ticket.get(), timeticket::value::employee, 1) == name;
+}
+
 std::size_t look_of_ticket(const paycheck& check) {
   std::string all;
   for (const wage_line& line : check.ticket_lines)

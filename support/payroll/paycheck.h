@@ -233,6 +233,7 @@ std::vector<wage_line> lines_of_ticket(const record_buffer* ticket, const compos
 // By this somebody who holds the check sees that its ticket got other hours, rates or kinds of pay.
 std::size_t look_of_ticket(const paycheck&);
 mlDMA open_ticket(int db, mlDMA name, mlDMA behind = 0);  // his first, or the next one behind it; 0: none
+bool is_ticket_of(int db, mlDMA name, mlDMA ticket);      // false: it is another one's by now, or was deleted
 // Inside a change of his record: which taxes he doesn't owe counts also for days that were entered before.
 bool put_open_tickets_right(const record_buffer* before, const record_buffer* now);
 

@@ -180,9 +180,8 @@ bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
   amount pay = 0, known = 0;
   for (const wage_line& line : lines_of_ticket(db, check.ticket)) pay += line.pay();
   for (const wage_line& line : check.ticket_lines) known += line.pay();
-  const bool is_open = !(flags & timeticket::flags::paid),
-             is_his = occ_value(ticket.get(), timeticket::value::employee, 1) == check.name;
-  if (pay != known || (is_open && !is_his)) {
+  const bool is_open = !(flags & timeticket::flags::paid);
+  if (pay != known || (is_open && !is_ticket_of(db, check.name, check.ticket))) {
     show_alert(alert::plain, "The time ticket has been changed.");
     return false;
   }

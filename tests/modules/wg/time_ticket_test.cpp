@@ -178,6 +178,19 @@ TEST_F(time_ticket, is_paid_as_it_is_when_the_check_is_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It was filed under a wrong name, or twice.
+TEST_F(time_ticket, isnt_paid_by_a_check_that_stands_open_when_it_turns_out_to_be_anothers) {
+  const std::string paid = "open PY\nenter WADE\nexpect WG = 208.00\n" + newest,
+                    none = "press F9\nexpect screen PY\npress F10\n" + told("These are the new amounts") +
+                           "expect GW = 0.00\npress F6\nclose\n";
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
+                         "go RT:1\npress Home Shift+End\nenter 26.00\n" + kept + paid +
+                         "go NM\npress Home Shift+End\nenter GUS\nexpect RT:1 = 26.00\n" + kept + none +
+                         newest + "go NM\npress Home Shift+End\nenter WADE\n" + kept + paid + "press F8\n" +
+                         told("Delete this record", "Y") + "expect NM empty\n" + none),
+            "");
+}
+
 TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_entry) {
   ASSERT_EQ(company.play(two_days()), "");
   set_job_flags(fence, job::flags::closed);
