@@ -4,6 +4,7 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "modules/cards/cards.h"
+#include "modules/document/fields.h"
 #include "payroll/paycheck.h"
 #include "record/record.h"
 #include "screen/screen.h"
@@ -110,9 +111,7 @@ bool can_be_filed(const card& before, const card& now) {
 
 // Days that were worked before a raise are paid as they were filed. Where the former rate was a mistake, they
 // are to be put right. "": there are none.
-std::string about_open_ticket(card& before, card& now) {
-  const int db = current_database();
-  const std::vector<wage_line> lines = lines_of_ticket(db, open_ticket(db, now.address));
+std::string about_former_rate(card& before, card& now, const std::vector<wage_line>& lines) {
   constexpr struct {
     const char* label;
     std::uint32_t kind;
@@ -130,6 +129,23 @@ std::string about_open_ticket(card& before, card& now) {
              " there, on the first of its days.";
   }
   return "";
+}
+
+// Where his record names none, the company's.
+std::string account_of_wages(card& c) {
+  if (const std::string own = cell(c, "WAGES", 0); !own.empty()) return own;
+  const record_ptr company(rcone(current_database(), defaults::record));
+  const auto part = [&](int n) { return occ_value(company.get(), defaults::value::accounts, n); };
+  return account_text({part(defaults::accounts::wages), {part(defaults::accounts::wages + 1)}});
+}
+
+// Likewise. Hours on jobs are charged to these, whatever the account.
+std::string about_former_account(card& before, card& now, const std::vector<wage_line>& lines) {
+  const std::string was = account_of_wages(before), is = account_of_wages(now);
+  const auto has_former = [&](const wage_line& line) { return account_text(line.account) == was; };
+  if (was == is || std::ranges::none_of(lines, has_former)) return "";
+  return "The employee's open time ticket is still charged to " + was + ".\rIf that was wrong, type " + is +
+         " there, on each of its days.";
 }
 
 bool is_meant(const doubt& d) {
@@ -154,10 +170,14 @@ bool is_paid_as_meant(card& now) {
   if (!tells_how_often_he_is_paid(now)) return false;
   card before = read_card(current_database(), *now.kind, now.address);
   const std::vector<doubt> doubts = doubts_about(before, now);
-  const std::string note = about_open_ticket(before, now);
+  const int db = current_database();
+  const std::vector<wage_line> days = lines_of_ticket(db, open_ticket(db, now.address));
+  std::vector<std::string> notes{about_former_rate(before, now, days),
+                                 about_former_account(before, now, days)};
+  std::erase(notes, "");
   // What filing refuses is told first: else the user would have to answer once more after that.
-  if ((doubts.empty() && note.empty()) || !can_be_filed(before, now)) return true;
+  if ((doubts.empty() && notes.empty()) || !can_be_filed(before, now)) return true;
   if (!std::ranges::all_of(doubts, is_meant)) return false;
-  if (!note.empty()) show_alert(alert::plain, note.c_str());
+  for (const std::string& note : notes) show_alert(alert::plain, note.c_str());
   return true;
 }

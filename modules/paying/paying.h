@@ -144,6 +144,11 @@ std::map<int, amount> take_what_was_typed(pay_block&, const record_buffer* emplo
 void put_amounts(pay_block&, const std::map<int, amount>& by_deduction);
 void forget_left_checks(pay_block&);
 
+// Wages that the records had charged to a wrong account. Where the user has shared them out they stay. Gives
+// how much goes elsewhere.
+amount charge_elsewhere(const pay_block&, paycheck&, const composite_account& wrong,
+                        const composite_account& right);
+
 // Filing (storing.cpp)
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
 composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons set it, or the company's

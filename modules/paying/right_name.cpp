@@ -208,11 +208,7 @@ void keep_typed_lines(const pay_block& b, const record_buffer* employee, const r
   move_to_his_rates(check.distribution, typed.wages, check.wages);
   if (!is_shared && b.rules.detail != 'N' && !check.distribution.empty())
     check.distribution.resize(1);                       // that of the wages; some wage lines have their own
-  const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account
-  const composite_account wrong = posted.completed(wage_account(b.rules, wrong_one));
-  for (distribution_line& line : check.distribution)
-    if (!line.by_hand && posted.completed(line.account) == wrong)
-      line.account = wage_account(b.rules, employee);
+  charge_elsewhere(b, check, wage_account(b.rules, wrong_one), wage_account(b.rules, employee));
 }
 
 // The name was mistyped, and will perhaps be put right.

@@ -9,6 +9,7 @@
 #include "inp_vals.h"
 #include "modules/document/centres.h"
 #include "modules/document/job_accounts.h"
+#include "modules/document/journal.h"
 #include "modules/document/typed.h"
 #include "paying.h"
 #include "tables/emp.h"
@@ -62,6 +63,20 @@ static int centre_field() {
   for (tax_account_set& tax : b.accounts)
     for (composite_account* a : {&tax.withheld, &tax.owed, &tax.cost}) *a = moved(*a);
   return 0;
+}
+
+amount charge_elsewhere(const pay_block& b, paycheck& check, const composite_account& wrong,
+                        const composite_account& right) {
+  const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account
+  const composite_account from = posted.completed(wrong);
+  if (from == posted.completed(right)) return 0;
+  amount moved = 0;
+  for (distribution_line& line : check.distribution) {
+    if (line.by_hand || posted.completed(line.account) != from) continue;
+    line.account = right;
+    moved += line.value;
+  }
+  return moved;
 }
 
 // Who gets what the lines leave of the wages. After a smaller amount was typed it is the next line, so that

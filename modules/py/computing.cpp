@@ -58,6 +58,8 @@ void tax_as_of_today(py_block& b) {
   paycheck check = check_on_screen(b);
   put_exemptions_right(check, employee.get(), b.exempt_then);
   put_accounts_of_today(b, employee.get(), check);
+  const composite_account wages_now = wage_account(b.rules, employee.get());
+  charge_elsewhere(b, check, std::exchange(b.wages_then, wages_now), wages_now);
   for (wage_line& line : check.wages)
     if (!line.wage_code.empty()) line.account = {};
   put_check(b, check);
@@ -73,15 +75,18 @@ void tax_as_of_today(py_block& b) {
                "The copy is taxed as the original was: see \"Paid\" on the page Details.");
 }
 
-// An account that was entered wrongly stands on the stored check, too, where no field shows it. `check` was
-// computed with those of today; what a tax table names is none of the employee's.
-static void ask_for_former_accounts(const py_block& b, const record_buffer* employee, paycheck& check) {
+// An account that was entered wrongly stands on the stored check, too. `check` was computed with those of
+// today; what a tax table names is none of the employee's.
+static void ask_for_former_accounts(py_block& b, const record_buffer* employee, paycheck& check) {
   const auto names_other = [](const composite_account& now, const composite_account& posted) {
     bool is_other = false;
     for (int part = 0; part < now.parts; ++part) is_other |= now[part] && now[part] != posted[part];
     return is_other;
   };
-  bool has_changed = false;
+  paycheck charged_as_now = check;
+  const composite_account wages_now = wage_account(b.rules, employee);
+  bool has_changed = b.wages_then.account && wages_now.account &&
+                     charge_elsewhere(b, charged_as_now, b.wages_then, wages_now) != 0;
   std::vector<int> by_records;
   for (int n = 0; n < payroll_taxes; ++n) {
     const tax_account_set now = tax_accounts_now(b, employee, n), &then = b.accounts[n];
@@ -94,9 +99,12 @@ static void ask_for_former_accounts(const py_block& b, const record_buffer* empl
   }
   if (has_changed &&
       !ask_yes_no(message::about_record,
-                  "Accounts for the employee's taxes have been changed since this paycheck was filed.\r"
-                  "Post them to the former ones"))
+                  "Accounts for the employee's wages or taxes have been changed since this paycheck was\r"
+                  "filed. Post them to the former ones")) {
+    check.distribution = charged_as_now.distribution;
+    b.wages_then = wages_now;
     return;
+  }
   for (const int n : by_records) put_accounts(check.taxes[n], b.accounts[n]);
 }
 

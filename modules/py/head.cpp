@@ -95,6 +95,7 @@ void begin_check(py_block& b) {
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
   b.exempt_then = usual_exemptions(employee.get());
+  b.wages_then = wage_account(b.rules, employee.get());
   if (comes_back) take_filed_deductions(b, check);
   const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee.get(), wrong_one.get(), check);
   const pay_fields& at = b.at;

@@ -20,6 +20,7 @@ struct py_block : pay_block {
   mlDMA came_up;       // the last one that did
   mlDMA computed;      // the stored check that was filed last, if its amounts followed
   std::uint32_t exempt_then;          // usual_exemptions when the check on the screen was begun, or filed
+  composite_account wages_then;       // wage_account, likewise; none: an older check doesn't tell
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }

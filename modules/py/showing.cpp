@@ -58,6 +58,7 @@ std::string show_check(document_block& base) {
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;
   b.exempt_then = exemptions_then(b.working_record);
+  b.wages_then = account_in(b.working_record, py::value::usual_wages);
   b.counts_in_month = check.counts_in_month;
   b.shows_posted = true;
   b.detail = detail_of(b.rules, check);

@@ -344,6 +344,7 @@ bool store_check(filing& f) {
     if (!b.put_right.withholding)
       column(f.old_record.get(), py::text::withholding).put_into(f.record.get(), py::text::withholding);
   }
+  put_account_in(f.record.get(), py::value::usual_wages, b.wages_then);
   check.ends_employment = leaves_with(check, f);
   composite_account usual;
   for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();

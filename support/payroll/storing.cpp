@@ -431,6 +431,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
     put_texts(record, py::text::deduction_terms, terms_of_deductions(employee.get()));
   if (!occ_count(record, py::text::withholding))
     put_texts(record, py::text::withholding, withholding_of(employee.get()));
+  if (!occ_value(record, py::value::usual_wages, 1))
+    put_account_in(record, py::value::usual_wages, wage_account(rules, employee.get()));
   put_wages(record, check.wages, rules);
   put_deductions(record, check.before_tax, before_tax_fields);
   put_deductions(record, check.after_tax, after_tax_fields);

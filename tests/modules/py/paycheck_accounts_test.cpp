@@ -305,7 +305,7 @@ TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
            retyped("TAXACCT:16", "2240") + "press F10\nexpect CODE empty\nclose\n";
   };
   const std::string filed = "press F10\nexpect @ = Add:\n",
-                    asked = "message Accounts for the employee's taxes\n";
+                    asked = "message Accounts for the employee's wages or taxes\n";
   const auto corrected = [](const char* hours) {
     return "go NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", hours) +
            "message Recompute\nanswer Y\n";
@@ -326,4 +326,25 @@ TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
   EXPECT_FALSE(posted_to("9001").contains("2240"));
 }
 
+// Marco's wages went to benefits by mistake. What the clerk has charged elsewhere himself stays there.
+TEST_F(payday, a_wrong_account_of_wages_is_put_right_on_the_stored_check) {
+  const auto with_account = [](const std::string& account) {
+    return "open EMP\nenter MARCO\nclick Pay\n" + retyped("WAGES", account) +
+           "press F10\nexpect CODE empty\nclose\n";
+  };
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    asked = "message Accounts for the employee's wages or taxes\n";
+  const auto corrected = [](const char* number, const char* hours) {
+    return "go NO\nenter " + std::string(number) + "\nexpect @ = Select:\n" + retyped("UN:1", hours) +
+           "message Recompute\nanswer Y\n";
+  };
+  EXPECT_EQ(
+      checked(company.play(june + with_account("6030") + "open PY\nenter MARCO\nexpect GA:1 = 6030\n" +
+                           filed + "enter MARCO\nmessage already paid\nanswer\n" + retyped("GA:1", "6020") +
+                           filed + "close\n" + with_account("6010") + "open PY\n" + corrected("9001", "79") +
+                           asked + "answer Y\nexpect GA:1 = 6030\npress F6\n" + corrected("9001", "79") +
+                           asked + "answer N\nexpect GA:1 = 6010\n" + filed + corrected("9001", "78") +
+                           filed + corrected("9002", "79") + "expect GA:1 = 6020\n" + filed)),
+      "");
+}
 }

@@ -206,6 +206,13 @@ TEST_F(time_ticket, refuses_closed_jobs_and_survives_what_bookkeepers_do_to_its_
   EXPECT_EQ(accounts()["1255"], 458'25);
 }
 
+TEST_F(time_ticket, is_still_charged_to_an_account_that_is_put_right_in_the_employees_record) {
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\n" + kept +
+                         "close\nopen EMP\nenter MARCO\nclick Pay\ngo WAGES\nenter 6030\npress F10\n" +
+                         told("time ticket is still charged to 6010") + "expect CODE empty\n"),
+            "");
+}
+
 // The night shift belongs to another center. The next day is usual work again, as all of it is without the
 // code.
 TEST_F(time_ticket, goes_to_the_account_of_its_wage_code) {
