@@ -87,29 +87,39 @@ static bool print_box_labels(const order_conversion& c) {
   return all;
 }
 
-static column ask_counts(const order_conversion& c, const char* popup, const column& texts,
-                         const column& counts) {
+struct wanted_labels {
+  column counts, formats;
+};
+static wanted_labels ask_for_labels(const order_conversion& c, const char* popup, const column& texts,
+                                    const wanted_labels& usual) {
   record_ptr asked(rctmp());
   occ_put_text(asked.get(), labels_popup::number, 0, c.number.c_str());
   texts.put_into(asked.get(), labels_popup::texts);
-  counts.put_into(asked.get(), labels_popup::counts);
+  usual.counts.put_into(asked.get(), labels_popup::counts);
+  usual.formats.put_into(asked.get(), labels_popup::formats);
   const record_ptr answers = ask_in_popup(popup, std::move(asked));
-  return text_in(answers.get(), labels_popup::answer) == "A" ? column(answers.get(), labels_popup::counts)
-                                                             : column();
+  if (text_in(answers.get(), labels_popup::answer) != "A") return {};
+  return {column(answers.get(), labels_popup::counts), column(answers.get(), labels_popup::formats)};
 }
 
 static void print_chosen_items(const order_conversion& c) {
   if (c.items.empty()) return;
-  column texts, counts;
+  column texts;
+  wanted_labels usual;
   int n = 0;
   for (const made_item& item : c.items) {
-    texts.put(++n, item.code + " (" + std::to_string(item.whole_ones()) + ") " + item.theirs);
-    counts.put_number(n, labels_for(item.whole_ones()));
+    const record_ptr made = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item.code));
+    texts.put(++n, text_in(made.get(), inventory::text::description) + " (" +
+                       std::to_string(item.whole_ones()) + ") " + item.theirs);
+    usual.counts.put_number(n, labels_for(item.whole_ones()));
+    usual.formats.put(n, item.label);
   }
-  const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);
-  for (std::size_t i = 0; i < c.items.size(); ++i)
-    if (const amount count = wanted.number(static_cast<int>(i) + 1); count > 0)
-      print_labels_of(c, c.items[i], count);
+  const wanted_labels wanted = ask_for_labels(c, labels_popup::of_items, texts, usual);
+  n = 0;
+  for (made_item item : c.items) {
+    item.label = wanted.formats[++n];
+    if (const amount count = wanted.counts.number(n); count > 0) print_labels_of(c, item, count);
+  }
 }
 
 static void print_chosen_boxes(const order_conversion& c) {
@@ -119,7 +129,7 @@ static void print_chosen_boxes(const order_conversion& c) {
   for (int n = 1; n <= static_cast<int>(boxes.size()); ++n)
     texts.put(n, "Box " + std::to_string(n) + "  " +
                      text_in(get::read(T_ITEM, boxes[n - 1]).get(), inventory::text::description));
-  const column wanted = ask_counts(c, labels_popup::of_boxes, texts, {});
+  const column wanted = ask_for_labels(c, labels_popup::of_boxes, texts, {}).counts;
   for (const box_run& run : runs_of(c, boxes))
     for (int n = run.from; n <= run.to; ++n)
       if (const amount copies = wanted.number(n); copies > 0)

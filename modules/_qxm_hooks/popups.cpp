@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
+#include "labels.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -138,14 +139,21 @@ int accept_popup_2() {
 
 // Labels ----------------------------------------------------------------------------------------------------
 
+constexpr std::pair<const char*, int> typed_for_labels[] = {{"HOW", labels_popup::counts},
+                                                            {"LABEL", labels_popup::formats}};
+
 int show_labels() {
   labelled("NU").put(text_in(asked(), labels_popup::number));
   occ_put_text(0, labelled("WHAT"), 0, occ_text(asked(), labels_popup::texts, 0));
-  occ_put_text(0, labelled("HOW"), 0, occ_text(asked(), labels_popup::counts, 0));
+  for (const auto& [label, from] : typed_for_labels)
+    if (const field shown = labelled(label)) occ_put_text(0, shown, 0, occ_text(asked(), from, 0));
+  if (const field format = labelled("LABEL")) list_formats(format);
   return 0;
 }
 
 int take_labels() {
-  if (record_buffer* r = asked()) occ_put_text(r, labels_popup::counts, 0, whole(labelled("HOW")).c_str());
+  if (record_buffer* r = asked())
+    for (const auto& [label, to] : typed_for_labels)
+      if (const field shown = labelled(label)) occ_put_text(r, to, 0, whole(shown).c_str());
   return answer("A");
 }

@@ -20,7 +20,7 @@ constexpr char name[] = "qxf_popup_2";
 namespace printed_once {
 constexpr std::uint32_t item_labels = 0x80, box_labels = 0x100, bill_of_lading = 0x200;
 }
-namespace labels_popup {  // qxf_popup_3 and 4: how many labels of each line
-enum { answer = 1, texts, counts, number = 20 };
+namespace labels_popup {  // qxf_popup_3 and 4: how many labels of each line, and of which format in 3
+enum { answer = 1, texts, counts, formats, number = 20 };
 constexpr char of_items[] = "qxf_popup_3", of_boxes[] = "qxf_popup_4";
 }

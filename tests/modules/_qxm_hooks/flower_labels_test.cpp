@@ -112,8 +112,11 @@ go STEP10
 enter X
 press F10
 expect screen QXF_POPUP_3
-expect WHAT:1 = SUNRISE (24) 4711
+expect WHAT:1 = Sunrise bouquet (24) 4711
 enter 1 | 2 | 1
+expect LABEL:3 = THEIRS
+go LABEL:3
+enter UPC
 press F10
 expect screen QXF_POPUP_4
 go HOW:3
@@ -140,7 +143,7 @@ message has become invoice 1001
   EXPECT_EQ(printed,
             "Code 4711 for SUNRISE|#\n"
             "Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#Romance bouquet|4 20000 10002 7|ROMANCE PO-5|#\n"
-            "Code 815 for SUNRISE|#\n"
+            "Sunrise bouquet|4 20000 10001 0|SUNRISE PO-5|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*I-1001:3|#\n"
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");

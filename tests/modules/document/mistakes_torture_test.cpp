@@ -483,6 +483,7 @@ const kind_of_document kinds[] = {
               {"LO", {"OAKS", "GREEN"}},
               {"MJ", {"J100", "J100-1"}}},
      .line = {},
+     .may_hear = "pass Its customer is that of the master job\n",
      .can_be_voided = false},
     {.name = "paycheck",
      .family = "",
