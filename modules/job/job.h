@@ -71,6 +71,7 @@ struct job_block : document_block {
   mlDMA own_owner;        // the customer whom that of the master job has replaced; 0: none
   billing* bill;          // the screen's own
   bool deletes_sub_jobs;  // the user has said so
+  bool deletes_copies;    // likewise, of unused_copies
   bool line_copied;       // of the estimate, just now
   int page;               // where the cursor has been
 };
@@ -126,6 +127,10 @@ mlDMA owner_of(const record_buffer* job);
 void tell_of_masters_owner(int db, mlDMA owner);
 std::string terms_of_owner(int db, mlDMA owner);
 bool unlink_tree(filing&, bool with_sub_jobs);
+// Sub-jobs that were made from a class for this job, have charged nothing, and aren't named on it any more:
+// it was a wrong class.
+std::vector<mlDMA> unused_copies(const job_block&, const record_buffer* stored, record_handle screen);
+bool has_activity(int db, mlDMA job);  // or one of its sub-jobs
 
 // customer.cpp
 // The estimate asks for what the customer pays, but where somebody has typed a price.

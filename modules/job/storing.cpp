@@ -30,16 +30,6 @@ bool sub_jobs_accepted(const job_block& b) {
   return true;
 }
 
-bool has_activity(int db, mlDMA job) {
-  bool found = false;
-  for_each_in_tree(db, job, [&](const record_buffer* r) {
-    for (const int list : {value::time_tickets, value::entries, value::purchase_invoices,
-                           value::purchase_orders, value::invoices})
-      found |= occ_count_values(r, list) > 0;
-  });
-  return found;
-}
-
 void store_accounts(const filing& f) {
   const job_block& b = job_of(f.notes);
   const auto put = [&](int value, field at, int n = 1) {
@@ -59,6 +49,26 @@ void show_amounts(const job_block& b) {
   for (const auto& [at, place] : amounts) (b.at.*at).put_amount(fixed_int(b.working_record, place));
 }
 
+bool has_activity(int db, mlDMA job) {
+  bool found = false;
+  for_each_in_tree(db, job, [&](const record_buffer* r) {
+    for (const int list : {value::time_tickets, value::entries, value::purchase_invoices,
+                           value::purchase_orders, value::invoices})
+      found |= occ_count_values(r, list) > 0;
+  });
+  return found;
+}
+
+static bool asks_to_delete_copies(const job_block& b) {
+  std::string numbers;
+  for (const mlDMA copy : unused_copies(b, b.working_record, 0))
+    numbers += (numbers.empty() ? "" : ", ") + get::number_of(T_JOB, copy);
+  return !numbers.empty() &&
+         ask_yes_no(
+             message::plain,
+             ("Made from a class for this job, and no longer named on it: " + numbers + "\rDelete").c_str());
+}
+
 bool check_job(document_block& base) {
   job_block& b = job_of(base);
   if (ck_required()) return refuse_filing(nullptr);
@@ -69,7 +79,9 @@ bool check_job(document_block& base) {
     return refuse_filing("Job is closed. Re-open to edit.", b.at.flags);
   if (flags_on_screen(b) & job::flags::closed && has_open_sub_jobs(b))  // one was named since
     return refuse_filing(open_sub_jobs, b.at.flags);
-  return sub_jobs_accepted(b);
+  if (!sub_jobs_accepted(b)) return false;
+  b.deletes_copies = asks_to_delete_copies(b);
+  return true;
 }
 
 std::vector<mlDMA> linked_jobs(const document_block& base) {

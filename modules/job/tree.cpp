@@ -205,6 +205,17 @@ bool is_above(int db, mlDMA above, mlDMA job) {
   return false;
 }
 
+std::vector<mlDMA> unused_copies(const job_block& b, const record_buffer* stored, record_handle screen) {
+  std::vector<mlDMA> named, copies;
+  add_links(named, screen, b.at.sub_job);
+  for (const mlDMA sub : sub_jobs_of(stored)) {
+    const record_ptr job = read_of(b.database, T_JOB, sub);
+    const bool is_copy = !is_class(job.get()) && occ_value(job.get(), value::job_class, 1);
+    if (is_copy && !std::ranges::count(named, sub) && !has_activity(b.database, sub)) copies.push_back(sub);
+  }
+  return copies;
+}
+
 bool link_tree(filing& f) {
   const job_block& b = job_of(f.notes);
   const int db = b.database;
@@ -218,8 +229,13 @@ bool link_tree(filing& f) {
   for (int line = 1; line <= occ_count_values(f.screen.get(), shown); ++line)
     if (const mlDMA sub = shown.link(line); read_of(db, T_JOB, sub) && !std::ranges::count(now, sub))
       now.push_back(sub);
-  for (const mlDMA gone : sub_jobs_of(f.old_record.get()))
-    if (!std::ranges::count(now, gone) && !release_sub_job(db, gone, f.address)) return false;
+  std::vector<mlDMA> copies;
+  if (b.deletes_copies) copies = unused_copies(b, f.old_record.get(), f.screen.get());
+  for (const mlDMA gone : sub_jobs_of(f.old_record.get())) {
+    if (std::ranges::count(now, gone)) continue;
+    const bool goes = std::ranges::count(copies, gone);
+    if (!(goes ? delete_tree(db, gone, f.address) : release_sub_job(db, gone, f.address))) return false;
+  }
   int line = 0;
   for (const mlDMA sub : now) {
     const mlDMA taken = take_sub_job(f, sub);

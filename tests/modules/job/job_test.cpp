@@ -455,6 +455,24 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   EXPECT_EQ(all(T_JOB).size(), 8u) << "K1, K, B and C beside the four of the company";
 }
 
+// The fence was to be a shed. What was made of its class can go, but not when it has cost something.
+TEST_F(jobs, lose_what_a_wrong_class_has_made_when_the_right_one_is_named) {
+  const auto pattern = [](const char* number) {
+    return std::string("enter ") + number + " | Pattern\ngo FL\nenter 5\n" + kept;
+  };
+  const std::string other_class = job("A") + "go SJ:1\npress Home Delete x9\nenter SHEDS\npress F10\n",
+                    added = "expect @ = Add:\n";
+  ASSERT_EQ(company.play(open_job + pattern("FENCES") + pattern("SHEDS") +
+                         "enter A | Yard\ngo SJ:1\nenter FENCES\n" + kept + other_class +
+                         told("no longer named on it: A-1", "Y") + added),
+            "");
+  EXPECT_EQ(occ_value(read_job("A-1").get(), job::value::job_class, 1), address_of(T_JOB, "SHEDS"));
+  ASSERT_EQ(company.play(june + "open INVJOB\nenter 1 | RAKE | 1230+A-1\npress F10\n" + added + "close\n" +
+                         open_job + job("A") + "go SJ:1\npress Ctrl+Delete\npress F10\n" + added),
+            "");
+  EXPECT_EQ(master_of("A-1"), "");
+}
+
 TEST_F(jobs, have_the_customer_of_their_master_or_their_own_where_that_has_none) {
   EXPECT_EQ(
       company.play(open_job + "enter A | Estate\n" + kept + "enter B | Barn\ngo OW\nenter BAKER\ngo MJ\n" +
