@@ -9,6 +9,9 @@ paycheck filed_check(const pay_block&);
 // Wage lines
 wage_line line_on_screen(const pay_block&, int line);
 amount shared_pay(const wage_line&);  // what accounts bear of it
+// An hour of overtime pays half more than a regular one, also when that has another rate now. What was typed
+// for it stays, and so it does while other regular hours are paid as before.
+void pay_overtime_by(const pay_rules&, std::vector<wage_line>&, amount rate, amount before);
 // The share of the wages that an account was named for to bear just the pay of this line, before that changed
 // or went. It stands beside the line; where each paid line has a share of its own, it is that one. Elsewhere
 // it is known by its amount, unless another line pays as much. `rest` is the share that bears what the others

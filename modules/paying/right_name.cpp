@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "bookkit/bookkit.h"
+#include "entering.h"
 #include "modules/document/centres.h"
 #include "modules/document/journal.h"
 #include "paying.h"
@@ -72,6 +73,14 @@ void hand_over(const pay_block& b, const record_buffer* employee, const record_b
   if (!line.wage_code.empty()) line.account = {};
   if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
   line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
+}
+
+// `lines` have the rate that was typed for his regular hours.
+void pay_overtime_by_typed(const pay_rules& rules, std::vector<wage_line>& lines,
+                           const std::vector<wage_line>& usual) {
+  const auto own = std::ranges::find(usual, 0u, kind_of);
+  const auto now = std::ranges::find(lines, 0u, kind_of);
+  if (own != usual.end() && now != lines.end()) pay_overtime_by(rules, lines, now->rate, own->rate);
 }
 
 // The lines of somebody who is paid like the wrong one. Beside the usual ones nothing is offered: whoever
@@ -156,8 +165,10 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
   std::erase_if(typed, &wage_line::deduction);
   if (std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
     take_typed_lines(typed, before, usual);
+    pay_overtime_by_typed(b.rules, typed, usual);
   } else {
     check.wages = paid_otherwise(b.rates_on_hold, typed, before, usual);
+    pay_overtime_by_typed(b.rules, check.wages, usual);
     const std::vector<wage_line> all = std::exchange(typed, further_lines(typed, before, usual));
     tell_overtime_left_out(b, all, typed, usual);
   }
@@ -169,6 +180,7 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
 
 // Typed before anybody was named: hours and rates of his usual kinds of pay, and further lines.
 void take_first_wages(const pay_block& b, const record_buffer* employee, std::vector<wage_line>& usual) {
+  const std::vector<wage_line> his = usual;
   const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
   std::vector<wage_line> typed = check_on_screen(b).wages;
   std::erase_if(typed, [](const wage_line& line) { return !line.has_hours && !line.rate; });
@@ -181,6 +193,7 @@ void take_first_wages(const pay_block& b, const record_buffer* employee, std::ve
     if (line->rate) own.rate = line->rate;
     typed.erase(line);
   }
+  pay_overtime_by_typed(b.rules, usual, his);
   for (wage_line& line : typed) {
     line.kind |= usual_exemptions(employee) << pay_kind::exemptions;
     usual.push_back(std::move(line));

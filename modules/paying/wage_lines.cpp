@@ -330,6 +330,30 @@ void tell_both_sources(pay_block& b, const paycheck& check) {
 
 bool check_changed(pay_block& b) { return !is_abandoned() && may_change(b) && was_edited(); }
 
+void pay_overtime_by(const pay_rules& rules, std::vector<wage_line>& wages, amount rate, amount before) {
+  const auto is_paid_as_before = [before](const wage_line& line) {
+    return !(line.kind & pay_kind::any) && line.rate == before;
+  };
+  if (!rate || !before || std::ranges::any_of(wages, is_paid_as_before)) return;
+  const auto overtime_by = [&rules](const wage_line& line, amount regular) {
+    return rate_as_shown(rules, rate_for(rules, line.kind, regular));
+  };
+  for (wage_line& line : wages)
+    if (line.kind & pay_kind::overtime && !line.rate_typed && line.wage_code.empty() &&
+        line.rate == overtime_by(line, before))
+      line.rate = overtime_by(line, rate);
+}
+
+static void regular_rate_typed(const pay_block& b, int line) {
+  std::vector<wage_line> wages = check_on_screen(b).wages;
+  if (!b.at.rate.is_current() || line > std::ssize(wages) || wages[line - 1].kind & pay_kind::any) return;
+  const amount before = rate_as_shown(b.rules, text_to_int64(current_pws()->before_text));
+  pay_overtime_by(b.rules, wages, wages[line - 1].rate, before);
+  for (int n = 1; n <= std::ssize(wages); ++n)
+    if (const amount rate = shown_rate(b.rules, wages[n - 1].rate); rate != b.at.rate.number(n))
+      b.at.rate.put_amount(rate, n);
+}
+
 int wages_field() {
   pay_block& b = pay_screen();
   const int line = current_line();
@@ -338,6 +362,7 @@ int wages_field() {
   renew_emptied_cell(b, line);
   renew_emptied_rate(b, line);
   if (b.at.rate.is_current()) take_as_hours(b, line);
+  regular_rate_typed(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) {
     share_salary(b, line);

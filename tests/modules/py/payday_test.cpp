@@ -647,6 +647,14 @@ expect @ = Add:)")),
 }
 
 // Wade's 40 hours at 26.00. His usual lines pay nothing beside them, and may go.
+// Twenty-one dollars were agreed for these hours: overtime is half more, unless something else is typed.
+TEST_F(payday, pays_overtime_by_the_rate_that_is_typed_for_regular_hours) {
+  play_on_both([](const std::string&) {
+    return "LUCY\n" + retyped("RT:1", "21") + "expect RT:2 = 31.50\n" + retyped("RT:2", "40") +
+           retyped("RT:1", "22") + "expect RT:2 = 40.00\n";
+  });
+}
+
 TEST_F(payday, a_time_ticket_is_paid_by_one_check_at_a_time) {
   const int db = company.open();
   record_ptr ticket(rcalc(db, dadfil(db, timeticket::table)));

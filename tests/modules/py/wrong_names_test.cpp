@@ -363,7 +363,7 @@ TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right
                                         "go RT:1\npress Home Delete x9\nenter 20.00\npress F10\n"
                                         "expect @ = Add:\npress F2\ngo NM\npress End Shift+Home\n"
                                         "enter PETRA\nmessage Recompute\nanswer Y\nexpect GW = 620.00\n"
-                                        "expect RT:2 = 26.63\npress F10\nexpect @ = Add:")),
+                                        "expect RT:2 = 30.00\npress F10\nexpect @ = Add:")),
             "");
   const std::string stored = "press F10\nexpect @ = Add:\npress F2\n", typed = "go RT:1\nenter 1585.50\n";
   for (const std::string& salary : {stored + typed, typed + stored})
