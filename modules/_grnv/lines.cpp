@@ -220,7 +220,7 @@ void fee_typed(invoice_block& m, int line) {
   const bool is_for_trait = m.at.trait.is_current() || m.at.agreement.is_current();
   const std::string fee = m.own.fee.text(line);
   if (is_for_trait) forget_typed(m.own.fee, line);
-  if (m.at.trait.is_current()) m.at.agreement.put("", line);
+  if (m.at.trait.is_current()) return renew_agreement(m, line);
   renew_fees(m, line);
   if (!is_for_trait) m.own.fee.put(fee, line);
 }
@@ -284,6 +284,7 @@ constexpr struct {
                       {&s::unit_cost, [](invoice_block& m, int line) { keep_twin(m, m.at.unit_cost, line); }},
                       {&s::is_vat, [](invoice_block& m, int line) { forget_typed(m.at.vat, line); }},
                       {&s::vat_rate, [](invoice_block& m, int line) { vat_rate_typed(m, line); }},
+                      {&s::vat, [](invoice_block& m, int line) { vat_typed(m, line); }},
                       {&s::acres, acres_typed},
                       {&s::tax, tax_amount_typed},
                       {&s::tax_rate, tax_rate_typed}};

@@ -42,7 +42,8 @@ amount discount_on_line(const invoice_block& m, sold_lines& lines, int line, amo
 amount vat_on(const sold_lines& lines, int line, amount worth) {
   const field vat = lines.m.at.vat, rate = lines.m.at.vat_rate, is_taxed = lines.m.at.is_vat;
   const amount shown = vat.number(line), told = worth ? rounded_product(shown, rate_one, worth) : 0;
-  const bool is_just_typed = vat.is_current() && current_pws()->curline == line && was_edited();
+  const bool is_just_typed =
+      vat.is_current() && current_pws()->curline == line && was_edited() && !vat.empty(line);
   if (is_just_typed) keep_twin(lines.m, vat, line);
   if (is_just_typed || is_typed(vat, line)) {
     rate.put_amount(std::clamp<amount>(told, 0, highest_tax_rate), line);

@@ -327,6 +327,7 @@ void charge_told_amount(seed_sale_block&, int line);
 void keep_told_price(const seed_sale_block&);  // after all other functions of the price or the item
 line_figures line_figures_of(const seed_sale_block&);
 void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
+void vat_typed(const seed_sale_block&, int line);       // the sums tell its rate
 seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package is just being typed
 // Or its package. False: it was refused, or stays.
 bool unit_typed(seed_sale_block&, int line);

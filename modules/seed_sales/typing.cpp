@@ -150,11 +150,24 @@ void keep_told_price(const seed_sale_block& m) {
   if (is_told && typed == m.at.price) mark_typed(typed, line);
 }
 
+// A typed rate tells whether the line is taxed, and a typed tax tells both. When that was a mistake, and is
+// emptied, they are as before.
+static void tells(field typed, std::initializer_list<field> told, int line) {
+  const bool is_told = !typed.empty(line), was_told = was_ever_typed(typed, line);
+  for (const field f : told)
+    if (is_told && !was_told)
+      set_aside(f, line);
+    else if (!is_told && was_told && !take_back(f, line))
+      f.put("", line);
+}
+
 void vat_rate_typed(const seed_sale_block& m, int line) {
   forget_typed(m.at.vat, line);
-  if (m.at.vat_rate.empty(line)) return;
-  m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
+  tells(m.at.vat_rate, {m.at.is_vat}, line);
+  if (!m.at.vat_rate.empty(line)) m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
 }
+
+void vat_typed(const seed_sale_block& m, int line) { tells(m.at.vat, {m.at.is_vat, m.at.vat_rate}, line); }
 
 // Acres -----------------------------------------------------------------------------------------------------
 

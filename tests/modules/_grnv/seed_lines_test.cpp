@@ -304,7 +304,8 @@ TEST_F(seed_counter, owes_the_fee_for_a_trait_that_was_typed) {
       play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Fees\ngo TFP:1\nenter 30\n"
            "click Seed\ngo TR:1\nenter FS\ngo UM:1\nenter M\nclick Fees\nexpect TFP:1 = 0.3750\n"
            "go UM:1\nenter U\ngo IN:1\nenter CRN4210.4210-F\nexpect TFP:1 = 30.0000\n"
-           "go TRA:1\nenter BEANS3\nexpect ZO:1 = PLAINS\nexpect TRA:1 = BEANS3\nexpect TFP:1 = 38.5000\n"),
+           "go TRA:1\nenter BEANS3\nexpect ZO:1 = PLAINS\nexpect TRA:1 = BEANS3\nexpect TFP:1 = 38.5000\n"
+           "go ZO:1\nenter VALLEY\ngo TRA:1\nenter HERB2\nexpect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"),
       "");
 }
 

@@ -253,6 +253,33 @@ TEST_F(seed_counter, keeps_the_tax_rate_when_an_invoice_is_filed_again) {
       "");
 }
 
+// 3.00 and 17.5 % were typed by mistake. The inoculant has no value added tax.
+TEST_F(seed_counter, has_the_former_value_added_tax_when_a_typed_one_is_emptied) {
+  EXPECT_EQ(play(R"(pass Prebuy
+open NV
+enter RUSK
+go QO:1
+enter 40 | ALF301.A26
+go QO:2
+enter 5 | INOC4.2026
+click Fees
+go VR:1
+enter 7.5
+go VT:1
+enter 3.00
+expect TM = 3.00
+go VT:1
+press Delete Enter
+expect VT:1 = 10.35
+go VR:2
+enter 17.5
+go VR:2
+press Delete Enter
+expect VX:2 empty
+expect TM = 10.35)"),
+            "");
+}
+
 // Of the large line, 3,000.00 and 3,000.01 are the same share with the decimals that a rate has.
 TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed) {
   EXPECT_EQ(
