@@ -143,6 +143,7 @@ int start_cash_sale();
 composite_account cost_account_of(const invoice_block&, const seed_goods&);
 composite_account stock_account_of(const invoice_block&, const seed_goods&);
 void put_cost_accounts(const invoice_block&, int line);  // where the line has none
+void forget_cost_accounts(const invoice_block&, int line);  // they were those of other seed
 
 // pallets.cpp
 void keep_pallet_tags(document_block&);  // those that are being edited, wherever the clerk goes on

@@ -138,8 +138,7 @@ namespace {
 
 // The former variety's accounts and fees go with it.
 void forget_costs(const invoice_block& m, int line) {
-  m.own.cost_account.put_account({}, line);
-  m.own.stock_account.put_account({}, line);
+  forget_cost_accounts(m, line);
   for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
 }
 

@@ -133,6 +133,7 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
   if (at.item.link(to) != typed.variety) {
     at.typed_lot.clear(to);
     forget_typed(at.unit, to);
+    forget_cost_accounts(m, to);
   }
   keep_lot(m, to, typed);
   for (typed_line& other : typed.left_with_it) keep_lot(m, to, other);

@@ -106,6 +106,10 @@ void put_cost_accounts(const invoice_block& m, int line) {
   if (is_firm("KESTOVARN")) follow_centres(m.own.cost_account, m.at.account.account(line), line);
 }
 
+void forget_cost_accounts(const invoice_block& m, int line) {
+  for (const field f : {m.own.cost_account, m.own.stock_account}) f.put_account({}, line);
+}
+
 // Terms -----------------------------------------------------------------------------------------------------
 
 static void move_cash_to_account(invoice_block& m, bool was_cash_sale) {

@@ -143,6 +143,16 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+// The wrong order has clover, too. Inoculant is booked as supplies.
+TEST_F(seed_counter, books_what_the_right_order_costs_though_some_of_it_was_on_the_wrong_one) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\npress F10\nexpect NA empty\n"
+                 "enter LINDEN\ngo OQ:1\nenter 60 | INOC4.2026 | 10 | CLV12.C3\npress F10\n"
+                 "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go KO:1\nenter 26002\nclick Costs\nexpect IN:1 = INOC4.2026\nexpect HC:1 = 5030\n"
+                 "expect HI:1 = 1220\nexpect HI:2 = 1210\n"),
+            "");
+}
+
 // All lines that the wrong one has brought give way, but for one that somebody has changed. Whoever wanted
 // the corn alone gets no more.
 TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
