@@ -5,6 +5,7 @@
 #include "grkit/packages.h"
 #include "modules/seed_sales/credited.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "screen/screen.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
@@ -125,13 +126,17 @@ static amount converted_fee(amount typed, const seed_unit& from, const seed_unit
   return std::llround(exact);
 }
 
-// That for the trait stays what it is when it was typed.
+// That for the trait stays when it was typed, and is as much as it was if it was for the former unit.
 void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
   const conversion of_fee(m.own.fee, line);
-  const amount fee = m.own.fee.number(line);
+  const amount told = m.own.fee.number(line);
   renew_fees(m, line);
-  if (of_fee.was_typed)
-    m.own.fee.put_amount(converted_fee(fee, before, unit_of(m, line), goods_of(m, line)), line);
+  if (!of_fee.was_typed) return;
+  const amount converted = converted_fee(told, before, unit_of(m, line), goods_of(m, line)),
+               listed = fee_for_unit(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
+  if (!is_for_right_unit(static_cast<double>(told), static_cast<double>(converted),
+                         static_cast<double>(listed)))
+    m.own.fee.put_amount(converted, line);
 }
 
 namespace {

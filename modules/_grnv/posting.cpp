@@ -180,6 +180,25 @@ bool keep_cost(const filing& f, int n, lot_move& m) {
   return former.quantity == m.quantity;
 }
 
+// As the lot counts it. A line that stays as it was filed keeps what it has moved, whatever the lot's package
+// or seed count says by now.
+bool find_quantity(const filing& f, int n, const seed_goods& goods, lot_move& m) {
+  const record_buffer *const filed = f.old_record.get(), *const invoice = f.record.get();
+  const auto package = [n](const record_buffer* of, int line) {
+    return SeparateHowpak(text_in(of, text::package, line)).package;
+  };
+  m.quantity = -shipped_quantity(invoice, n);
+  const seed_unit unit{text_in(invoice, text::unit, n), package(invoice, n)};
+  const int before = former_line(filed, invoice, n);
+  const bool is_same = before && shipped_quantity(filed, before) == -m.quantity &&
+                       text_in(filed, text::unit, before) == unit.unit &&
+                       same_package(package(filed, before), unit.package);
+  const amount moved = is_same ? stored_move_of(filed, before).quantity : 0;
+  if (!moved) return to_lot_uom(&m.quantity, unit, goods);
+  m.quantity = moved;
+  return true;
+}
+
 // The filed line at what its lot has cost. When that was sold out, its lines share that.
 lot_move at_lots_cost(std::span<const lot_move> filed, lot_move line) {
   const moved_together all(filed, line);
@@ -307,10 +326,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     if (!goods || goods.has_class("NDP,OSM")) continue;
     move.at_typed_cost = has_typed_cost(invoice, n);
     move.place = text_in(invoice, text::package, n);
-    move.quantity = -shipped_quantity(invoice, n);
-    if (!to_lot_uom(&move.quantity, {text_in(invoice, text::unit, n), SeparateHowpak(move.place).package},
-                    goods))
-      return false;
+    if (!find_quantity(f, n, goods, move)) return false;
     if (!move.quantity) continue;
     const still_out out(move, credited, moves);
     out.settle_quantity(move);

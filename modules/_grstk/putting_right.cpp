@@ -2,12 +2,15 @@
 // and the clerk is told.
 #include <cmath>
 #include <functional>
+#include <set>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
+#include "get/common.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grstk.h"
 #include "seedstock/lot_entries.h"
+#include "seedstock/open_lines.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -23,6 +26,19 @@ std::string lots_in_stock(const record_buffer* variety, const lot_test& fits) {
       lots += (lots.empty() ? "" : ", ") + text_in(lot.record(), lot::text::number);
   }
   return lots;
+}
+
+// Open ones that count its packages: ten bags of another size are another quantity.
+std::string orders_in(const seed_goods& variety, const std::string& package) {
+  std::set<std::string> numbers;
+  for (const stock_role role : {stock_role::commits, stock_role::expected})
+    for (const open_line& l : lines_for(variety, role))
+      if ((l.unit.unit.starts_with('U') || l.unit.unit.starts_with('E')) &&
+          same_package(SeparateHowpak(l.place).package, package))
+        numbers.insert(get::number_of(l.kind, l.document));
+  std::string all;
+  for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
+  return all;
 }
 
 void tell(const std::string& what, const std::string& lots, const char* advice) {
@@ -49,13 +65,16 @@ bool keeps_stock_on_its_account(card& now) {
 void tell_what_lots_keep(mlDMA variety) {
   const record_ptr r(rcred(current_database(), variety));
   const std::string package = text_before("PACKAGE"), standard = text_before("STDCOST");
-  if (!package.empty() && !same_package(package, labelled("PACKAGE").text()))
+  if (!package.empty() && !same_package(package, labelled("PACKAGE").text())) {
     tell("Still in " + package,
          lots_in_stock(r.get(),
                        [&](const seed_goods& lot) {
                          return same_package(text_in(lot.record(), lot::text::package), package);
                        }),
          "If that is wrong, put it right on the lots first, then on their documents.");
+    tell("Still ordered in " + package, orders_in(seed_goods(r.get()), package),
+         "If that is wrong, put it right on these, too.");
+  }
 
   const bool counts = standard_cost_account(current_database()).account;  // else a lot costs what was paid
   if (!counts || standard.empty() || standard == labelled("STDCOST").text()) return;

@@ -248,6 +248,24 @@ bool is_charged_to_stock(const filing& f, int line) {
   return is_inventory(bill_of(f.notes).at.account.in(f.screen.get()).link(line));
 }
 
+// As the lot counts it. A line that stays as it was filed keeps what it has moved, whatever the lot's package
+// or seed count says by now.
+bool find_quantity(const filing& f, std::uint32_t letters, int line, const seed_goods& goods, lot_move& m) {
+  const record_buffer *const filed = f.old_record.get(), *const bill = f.record.get();
+  const std::string unit = text_in(bill, text::unit, line), package = SeparateHowpak(m.place).package;
+  m.quantity = received(bill, letters, line);
+  for (int n = filed ? occ_count(filed, text::moved) : 0; n; --n) {
+    const lot_move before = filed_move(filed, n);
+    if (before.quantity && before.variety == m.variety && before.lot == m.lot &&
+        received(filed, letters_of(filed), n) == m.quantity && text_in(filed, text::unit, n) == unit &&
+        same_package(SeparateHowpak(text_in(filed, text::package, n)).package, package)) {
+      m.quantity = before.quantity;
+      return true;
+    }
+  }
+  return to_lot_uom(&m.quantity, {unit, package}, goods);
+}
+
 // False, after a message: a quantity can't be told in the unit of its lot.
 bool read_moves(const filing& f, std::uint32_t letters, const column& amounts, const column& variances,
                 moving_lines& all) {
@@ -260,9 +278,7 @@ bool read_moves(const filing& f, std::uint32_t letters, const column& amounts, c
     const std::uint32_t classes = classes_of(bill, letters, n);
     const bool is_stock = is_charged_to_stock(f, n);
     move.place = norm_package(text_in(bill, text::package, n));
-    move.quantity = received(bill, letters, n);
-    const packing p = SeparateHowpak(move.place);
-    if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
+    if (!find_quantity(f, letters, n, goods, move)) return false;
     move.at_own_cost = classes & bill_flag::no_value && m.has_standard_costs;
     move.like_lot = move.lot && move.quantity < 0 && !move.at_own_cost && is_stock &&
                     m.variance_account.account && !(classes & bill_flag::part_of_cost);

@@ -267,22 +267,27 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   known.now = measured(unit_of(m, line), exact_price(m, line));
 }
 
-// The clerk has told the price, or the amount that makes it, for the unit that he puts right only now.
-bool is_told_for_right_unit(const seed_sale_block& m, const seed_unit& before, int line) {
-  const auto told = static_cast<double>(exact_price(m, line));
-  double converted = told;
+// The clerk has told the price, or the amount that makes it, for the unit that he puts right only now. Or a
+// package was wrong in the variety's record, too, and the list has the price for the right one.
+bool price_is_for_right_unit(const seed_sale_block& m, const seed_unit& before, int line) {
+  const amount told = exact_price(m, line), listed = in_document_currency(m, listed_price(m, line));
+  if (std::abs(told - listed) < exact_units) return true;
+  double converted = static_cast<double>(told);
   return last_told_cost(line_figures_of(m), line).by &&
          to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted) &&
-         is_for_right_unit(told, converted,
-                           static_cast<double>(in_document_currency(m, listed_price(m, line))));
+         is_for_right_unit(static_cast<double>(told), converted, static_cast<double>(listed));
 }
 
-// One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
+// One that was typed stays what it is, and may have been for the right unit already. That of the goods is
+// found anew, since a converted one is less exact.
 void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
   if (!is_typed(m.at.unit_cost, line)) return put_cost(m, line);
   const conversion of_cost(m.at.unit_cost, line);
-  double cost = static_cast<double>(m.at.unit_cost.number(line));
-  if (to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &cost))
+  const seed_unit now = unit_of(m, line);
+  const auto told = static_cast<double>(m.at.unit_cost.number(line)),
+             usual = static_cast<double>(in_document_currency(m, cost_of(m, line, now)));
+  double cost = told;
+  if (to_uomf(nullptr, before, now, goods_of(m, line), &cost) && !is_for_right_unit(told, cost, usual))
     put_money_or_none(m, m.at.unit_cost, std::llround(cost), line);
 }
 
@@ -327,7 +332,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
-    if (!is_priced_so && !is_told_for_right_unit(m, before, line)) convert_price(m, before, line);
+    if (!is_priced_so && !price_is_for_right_unit(m, before, line)) convert_price(m, before, line);
     follow_price(m, line, price, true);
     follow_list(m, at_list);
   }

@@ -309,6 +309,15 @@ TEST_F(seed_counter, owes_the_fee_for_a_trait_that_was_typed) {
       "");
 }
 
+// Both are those of a bag, and were typed while pounds stood there by mistake.
+TEST_F(seed_counter, keeps_a_typed_fee_and_cost_when_the_unit_is_put_right) {
+  EXPECT_EQ(play("pass below cost\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo UM:1\nenter "
+                 "L\nclick Fees\n"
+                 "go TFP:1\nenter 30\nclick Costs\ngo UC:1\nenter 110.00\ngo UM:1\nenter U\n"
+                 "expect UC:1 = 110.0000\nclick Fees\nexpect TFP:1 = 30.0000\n"),
+            "");
+}
+
 // Linden owes 38,420.00 before and after.
 TEST_F(seed_counter, copies_an_invoice_outside_the_books_as_one) {
   const std::string owes = "press F9\nopen AR\nenter LINDEN\nclick Account\nexpect BALANCE = 38,420.00\n";

@@ -380,6 +380,82 @@ expect CODE empty)"),
             "");
 }
 
+// Its bags hold 80,000 seeds and not 50,000. The bill gets another price before its package is put right.
+TEST_F(varieties, keep_as_many_bags_when_their_size_is_put_right) {
+  EXPECT_EQ(company.play(R"(pass used at its former cost
+pass below cost
+open INVENTORY
+enter MAIZE | Maize | CORN
+go PACKAGE
+enter 50M BAG | U
+click Details
+go SEEDS
+enter 1600
+click Prices
+go PRICE:1
+enter 150.00
+press F10
+open VB
+enter BASIN | X-1 | 100 | MAIZE.N1
+message add it now
+answer Y
+go UP:1
+enter 80.00
+press F10
+expect NM empty
+open NV
+enter LINDEN
+go QO:1
+enter 10 | MAIZE.N1
+press F10
+expect NA empty
+open KO
+enter LINDEN
+go OQ:1
+enter 7 | MAIZE
+press F10
+expect NA empty
+close
+open INVENTORY
+enter MAIZE
+go PACKAGE
+enter 80M BAG
+press F10
+message Still in 50M BAG: N1
+answer
+message Still ordered in 50M BAG: 26001
+answer
+open LOT
+enter MAIZE.N1
+go PACKAGE
+enter 80M BAG
+press F10
+open VB
+press F2
+go UP:1
+enter 85.00
+press F10
+expect NM empty
+open NV
+press F2
+go SA
+enter WALT
+press F10
+expect NA empty
+press F2
+click Shipping
+go PK:1
+enter 80M BAG
+click Sale
+expect UP:1 = 150.0000
+press F10
+expect NA empty
+open INVENTORY
+enter MAIZE
+expect TO = 90.0000)"),
+            "");
+}
+
 // Whoever doesn't want that, or leaves its screen, is still on the line.
 TEST_F(varieties, can_be_added_from_a_document) {
   EXPECT_EQ(company.play(R"(open VB
