@@ -62,17 +62,39 @@ static bool let_all_out(const sheet_block& m, field typed, int line) {
 }
 
 // What the clerk has told for the right unit already, while the wrong one stood there: all that he has typed
-// since he told that. Where he has typed the cost, it says which unit he had in mind. Whoever empties a unit
-// means the usual one.
+// since he told that. Where he has typed the cost, it says which unit he had in mind for it, and for what he
+// has typed with it. Whoever empties a unit means the usual one.
 struct told_figures {
   bool quantity, cost;
 };
 static told_figures told_for_right_unit(const sheet_fields& at, int line, bool is_emptied, double converted) {
   const double usual = cost_of_variety(at.goods(line), at.in_unit(line));
+  const bool has_later_quantity = is_typed_after(at.quantity, at.unit, line);
   if (is_emptied || !is_typed(at.cost, line) || usual == 0)
-    return {is_typed_after(at.quantity, at.unit, line), is_typed_after(at.cost, at.unit, line)};
-  const bool fits = is_for_right_unit(at.unit_cost(line), converted, usual);
+    return {has_later_quantity, is_typed_after(at.cost, at.unit, line)};
+  const bool fits = is_for_right_unit(at.unit_cost(line), converted, usual),
+             is_earlier_cost = !is_typed_itself(at.cost, at.unit, line);
+  if (is_earlier_cost) return {has_later_quantity || (fits && is_typed(at.quantity, line)), fits};
   return {fits && is_typed_itself(at.quantity, at.unit, line), fits};
+}
+
+// Further lots of what comes out were counted like this one while that had a wrong unit: now they are counted
+// in the right one, unless that makes less sense of what somebody has told of them.
+static void count_further_lots_alike(const sheet_block& m, int line, const std::string& before) {
+  std::vector<int> alike;
+  for (int n = m.to.lines(); n > line; --n)
+    if (m.to.item.link(n) == m.to.item.link(line) && m.to.unit.text(n) == before && !is_typed(m.to.unit, n))
+      alike.push_back(n);
+  const double made_before = all_pounds(m.to);
+  for (const int n : alike) m.to.unit.put(m.to.unit.text(line), n);
+  const bool is_meant_so = is_for_right_unit(all_pounds(m.to), made_before, all_pounds(m.from));
+  for (const int n : alike) {
+    if (!is_meant_so)
+      m.to.unit.put(before, n);
+    else if (m.at.own_cost.empty(n))
+      propose_costs(m, {n});
+    m.to.extend(n);
+  }
 }
 
 // The line is for the same goods in another unit: the quantity follows, and the cost per unit. Its own, or
@@ -106,11 +128,16 @@ int unit_field() {
     at.convert_kept(quantity, line);
     if (!told.quantity)
       put_units(at.quantity, roundest(std::llround(quantity * quantity_one), is_as_much), line);
+    if (of_cost.was_typed)
+      cost = static_cast<double>(cost_in_unit(at.cost.number(line), {before, at.package.text(line)},
+                                              at.in_unit(line), at.goods(line))) /
+             quantity_one;
     if (!told.cost) at.put_cost(is_own ? own_cost(m, at, line) : cost, line);
     at.extend(line);
     if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) put_units(m.to.quantity, all, line);
     m.to.extend(line);
     if (is_heir) inherit_anew(m, {line});
+    if (&at == &m.to && m.screen->mode == processing) count_further_lots_alike(m, line, before);
   }
   const bool holds_other = told.quantity || is_by_area(before) != is_by_area(at.unit.text(line));
   if (are_packets && holds_other) follow_packets(m, packets, packets_on(m));

@@ -370,6 +370,7 @@ bool store_sheet(filing& f) {
       .entry = f.entry.get(),
       .journal = f.journal.release(),
       .name = m.at.name.in(f.screen.get()).link(),
+      .made = m.screen->mode == processing ? &m.made : nullptr,
       .no_averaging = list_shares_item(m.at.flags.in(f.screen.get()).text().c_str(), "NOAVG") != 0,
       .contract_answers = m.answers,
       .exact_costs = contract_costs(f),

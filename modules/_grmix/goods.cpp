@@ -117,7 +117,6 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
                       .unit = unit,
                       .keeps_unit = !is_component};
   if (!pick_goods(m, at, line, how, choice)) return false;
-  if (choice.is_new) m.made.remember(choice.lot);
   // 20 bags are 20 bags of the right variety
   const auto is_in_lots_unit = [&] {
     return former.is_lot() && is_in_unit_of_lot({choice.lot, m.database}, unit, !at.quantity.empty(line));

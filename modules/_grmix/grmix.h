@@ -45,15 +45,6 @@ struct selected_mix {
   }
 };
 
-// Finished lots that were made on this screen, the last ones.
-struct made_lots {
-  std::array<mlDMA, 20> lots;
-  std::size_t count;
-
-  void remember(mlDMA lot) { lots[count++ % lots.size()] = lot; }
-  bool has(mlDMA lot) const { return lot && std::ranges::count(lots, lot); }
-};
-
 struct blend_block : any_sheet {
   blend_side from, to;
   blend_head at;
@@ -64,7 +55,6 @@ struct blend_block : any_sheet {
   bool is_begun;          // by one of them, or filed with a name: that may have been theirs
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   selected_mix selected;
-  made_lots made;
   bool keeps_shares;  // of the next blend, too
 };
 inline blend_block& blend_of(document_block& b) { return static_cast<blend_block&>(b); }

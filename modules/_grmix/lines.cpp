@@ -301,13 +301,28 @@ void follow_finished_test(const blend_block& m, int line) {
 void follow_unit_cost(const blend_block& m, const blend_side& at, int line) {
   const seed_unit before{current_pws()->before_text, at.package.text(line)};
   const bool is_told = at.unit.is_current() && is_typed(at.cost, line);
-  const double told = at.unit_cost(line);
-  double cost = told;
-  if (!is_told || !to_uomf(nullptr, before, at.in_unit(line), at.goods(line), &cost))
-    return put_own_cost(m, at, line);
-  if (is_for_right_unit(told, cost, cost_of_variety(at.goods(line), at.in_unit(line)))) return;
+  if (!is_told) return put_own_cost(m, at, line);
+  const seed_unit now = at.in_unit(line);
+  const seed_goods goods = at.goods(line);
+  const double cost =
+      static_cast<double>(cost_in_unit(at.cost.number(line), before, now, goods)) / quantity_one;
+  if (is_for_right_unit(at.unit_cost(line), cost, cost_of_variety(goods, now))) return;
   const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
+}
+
+// Further finished lots were counted like the first one, or like what goes in, while that had a wrong unit:
+// now they are counted in the right one, unless that makes less sense of what somebody has told of them.
+void count_finished_alike(const blend_block& m, const std::string& unit) {
+  const std::string before = current_pws()->before_text;
+  std::vector<int> alike;
+  for (int n = m.to.lines(); n; --n)
+    if (m.to.unit.text(n) == before && !is_typed(m.to.unit, n)) alike.push_back(n);
+  const auto made = [&] { return blended(parts_of(m, m.to)).pounds; };
+  const double made_before = made();
+  for (const int n : alike) m.to.unit.put(unit, n);
+  if (is_for_right_unit(made(), made_before, blended(parts_of(m, m.from)).pounds)) return;
+  for (const int n : alike) m.to.unit.put(before, n);
 }
 
 // The quantity is as typed, only its cost follows. What comes out is counted alike, unless somebody has told
@@ -325,6 +340,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
         for (const auto column : {&blend_side::package, &blend_side::location})
           (m.to.*column).put((at.*column).text());
     }
+    if (line == 1 && m.to.lines() > 1) count_finished_alike(m, at.unit.text());
     if (m.to.share.number() == all) forget_whole_quantity(m);
     return follow_component(m, line);
   }
@@ -337,6 +353,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
   const bool was_whole =
       at.share.number() == all || (is_by_area(current_pws()->before_text) && !was_told_before);
   if (line == 1 && m.to.lines() < 2 && was_whole) at.quantity.put("");
+  if (line == 1 && m.to.lines() > 1) count_finished_alike(m, at.unit.text());
   renew_blend(m, finding::all_but_tests);
 }
 

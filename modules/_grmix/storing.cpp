@@ -69,25 +69,6 @@ void store_flags_of(const blend_block& m, const filing& f) {
   if (flags & is::bill_of_materials) flags &= ~is::is_template;
   put_fixed_int(f.record.get(), process::fixed::flags, flags);
 }
-
-// A lot that was made here in a unit which no line has any more was made by a slip: it is kept in that of its
-// line. Once seed lies there nobody can change it.
-bool settle_units(const blend_block& m, const record_buffer* sheet) {
-  const std::vector<sheet_line> from = sheet_lines(sheet, sheet_side::from),
-                                to = sheet_lines(sheet, sheet_side::to);
-  const auto is_counted_in = [&](const std::string& unit) {
-    return std::ranges::count(from, unit, &sheet_line::unit) ||
-           std::ranges::count(to, unit, &sheet_line::unit);
-  };
-  return std::ranges::all_of(to, [&](const sheet_line& l) {
-    record_ptr lot = m.made.has(l.lot) ? lock_of(m.database, T_LOT, l.lot) : nullptr;
-    if (!lot) return !m.made.has(l.lot);
-    const bool was_filled = !text_in(lot.get(), lot::text::first_cost).empty();
-    if (was_filled || is_counted_in(text_in(lot.get(), lot::text::unit))) return true;
-    occ_put_text2(lot.get(), lot::text::unit, 1, l.unit.c_str());
-    return rcwrtd(m.database, lot) && settle_lot(m.database, l.lot);
-  });
-}
 }
 
 bool store_blend(filing& f) {
@@ -112,8 +93,9 @@ bool store_blend(filing& f) {
                         .journal = f.journal.release(),
                         .name = m.at.name.in(screen).link(),
                         .is_blend = true,
+                        .made = &m.made,
                         .no_averaging = list_shares_item(m.at.flags.in(screen).text().c_str(), "NOAVG") != 0};
-  return settle_units(m, sheet) && post_sheet(p) && match_bill(m.database, p.stored, sheet) &&
+  return post_sheet(p) && match_bill(m.database, p.stored, sheet) &&
          describe_finished(m.database, f.old_record.get(), sheet);
 }
 

@@ -289,23 +289,15 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
   const seed_unit now = unit_of(m, line);
   const seed_goods goods = goods_of(m, line);
   const amount price = m.at.price.number(line);
-  const auto converted = [&](amount of, const seed_unit& from, const seed_unit& to) {
-    double cost = decimal(of);
-    return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
-  };
-  const amount usual = usual_price(m, line);  // with all its decimals
-  if (has_told_price(m, line) &&
-      is_for_right_unit(decimal(price), decimal(converted(price, before, now)), decimal(usual)))
+  const amount converted = cost_in_unit(price, before, now, goods),
+               usual = usual_price(m, line);  // with all its decimals
+  if (has_told_price(m, line) && is_for_right_unit(decimal(price), decimal(converted), decimal(usual)))
     return;
   const conversion of_price(m.at.price, line);
   const told_conversion told(line_figures_of(m), line);
-  const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
-  put_money_or_none(m, m.at.price,
-                    was_usual
-                        ? usual
-                        : roundest(converted(price, before, now),
-                                   [&](amount round) { return converted(round, now, before) == price; }),
-                    line);
+  const bool was_usual =
+      !of_price.was_typed && std::abs(cost_in_unit(usual, now, before, goods) - price) <= 1;
+  put_money_or_none(m, m.at.price, was_usual ? usual : converted, line);
 }
 
 // The line has other seed now: what the former one has brought gives way.

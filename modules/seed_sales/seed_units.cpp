@@ -124,6 +124,15 @@ amount roundest(amount exact, const std::function<bool(amount)>& is_as_much) {
   return exact;
 }
 
+amount cost_in_unit(amount cost, const seed_unit& from, const seed_unit& to, const seed_goods& goods) {
+  const auto converted = [&goods](amount of, const seed_unit& before, const seed_unit& now) {
+    double price = static_cast<double>(of) / quantity_one;
+    return to_uomf(nullptr, before, now, goods, &price) ? std::llround(price * quantity_one) : of;
+  };
+  return roundest(converted(cost, from, to),
+                  [&](amount round) { return converted(round, to, from) == cost; });
+}
+
 bool is_for_right_unit(double told, double converted, double usual) {
   if (told * usual <= 0 || converted * usual <= 0) return false;  // nobody knows what it usually costs
   return std::abs(std::log(told / usual)) < std::abs(std::log(converted / usual));

@@ -33,6 +33,8 @@ void tell_if_unmeasured(const seed_unit&, const seed_goods&);
 bool is_in_unit_of_lot(const seed_goods& lot, const std::string& unit, bool has_quantity);
 // A figure that was rounded and is converted back is as round as one that is just as much: 12.5, not 12.5001.
 amount roundest(amount exact, const std::function<bool(amount)>& is_as_much);
+// What one costs in the other unit, as round as it was told: 8.60 a bushel again, not 8.598.
+amount cost_in_unit(amount cost, const seed_unit& from, const seed_unit& to, const seed_goods&);
 // A line's unit is put right. The price that somebody has told there was for the former unit, or for the
 // right one all along: for that in which it is nearer to what the goods usually cost. True: it stays as it
 // is. `converted`: what it would be in the right unit, if it was for the former one.

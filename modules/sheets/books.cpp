@@ -234,7 +234,30 @@ mlDMA post_on_entry(const sheet_posting& p, journal_entry& journal, mlDMA name, 
                     previous);
 }
 
+// A lot that was made with the sheet in a unit which no line has any more was made by a slip: it is kept in
+// that of its line. Once seed lies there nobody can change it.
+static bool settle_units(const sheet_posting& p) {
+  const std::vector<sheet_line> from = sheet_lines(p.now, sheet_side::from),
+                                to = sheet_lines(p.now, sheet_side::to);
+  const auto is_counted_in = [&](const std::string& unit) {
+    return std::ranges::count(from, unit, &sheet_line::unit) ||
+           std::ranges::count(to, unit, &sheet_line::unit);
+  };
+  return std::ranges::all_of(to, [&](const sheet_line& l) {
+    if (!p.made || !p.made->has(l.lot)) return true;
+    record_ptr lot = lock_of(p.db, T_LOT, l.lot);
+    if (!lot) return false;
+    const std::string unit = text_in(lot.get(), lot::text::unit);
+    const bool was_filled = !text_in(lot.get(), lot::text::first_cost).empty(),
+               is_usual = !p.is_blend && unit == variety_unit(l.goods(p.db).variety());
+    if (was_filled || is_usual || is_counted_in(unit)) return true;
+    occ_put_text2(lot.get(), lot::text::unit, 1, l.unit.c_str());
+    return rcwrtd(p.db, lot) && settle_lot(p.db, l.lot);
+  });
+}
+
 bool post_sheet(const sheet_posting& p) {
+  if (!settle_units(p)) return false;
   worked_sheet w(p);
   if (is_in_books(p.now)) {
     if (!w.work_out(sheet_side::from) || !w.work_out(sheet_side::to)) return false;

@@ -42,6 +42,7 @@ void split_off(const sheet_fields& at, int line, amount part) {
 bool pick_goods(any_sheet& m, const sheet_fields& at, int line, const seed_pick& how, seed_choice& choice) {
   const bool listed = star_typed();
   pick_seed_item(how, choice);
+  if (choice.is_new) m.made.remember(choice.lot);
   if (!choice.variety && listed) {
     take_star_back(m);
     return false;

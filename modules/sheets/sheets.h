@@ -21,6 +21,8 @@
 // A document without the screen, as an invoice that is delivered by the grower, fills a record and calls
 // write_sheet.
 #pragma once
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -102,12 +104,22 @@ amount stock_moved_by(const record_buffer* sheet, mlDMA lot);  // in its unit; a
 
 constexpr double offered_one = 100000000;
 
+// Lots that were made on this screen, the last ones.
+struct made_lots {
+  std::array<mlDMA, 20> lots;
+  std::size_t count;
+
+  void remember(mlDMA lot) { lots[count++ % lots.size()] = lot; }
+  bool has(mlDMA lot) const { return lot && std::ranges::count(lots, lot); }
+};
+
 // What the screens of all sheets keep; their blocks begin with it.
 struct any_sheet : document_block {
   composite_account stock_account, cost_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
   mlDMA last_order;  // that was named, also when its number has gone since
   typed_over_line typed_over;
+  made_lots made;
   bool warns_of_stock;  // the company wants to be told when a lot has too little
 };
 
@@ -260,6 +272,7 @@ struct sheet_posting {
   record_buffer* journal = nullptr;       // its earlier journal record, locked; it is freed
   mlDMA name = 0;                         // grower or customer
   bool is_blend = false;                  // each TO line is made of all FROM lines, and amounts are cut
+  const made_lots* made = nullptr;        // on its screen
   bool no_averaging = false;              // a TO line's cost is never made up like that of its lot
   const source_answers* contract_answers = nullptr;
   bool is_part = false;  // of an invoice that is being filed, which settles the lots when all has moved

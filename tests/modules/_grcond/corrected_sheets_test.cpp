@@ -146,6 +146,20 @@ TEST_F(seed_plant, counts_seed_as_before_when_a_slip_is_put_right) {
             "");
 }
 
+// 400 bags at 105.00 became 480, 200 pounds of screenings as many bushels, and 8.60 a bushel 8.598.
+TEST_F(seed_plant, keeps_figures_that_were_told_for_another_unit_than_stood_there) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen PROCESS\nenter 6\ngo IT:1\n"
+                         "enter ALF301.A26\ngo QT:1\nenter 400\ngo AT:1\nenter 105\ngo U2:1\nenter B\n"
+                         "go U2:1\nenter U\nexpect QT:1 = 400\nexpect AT:1 = 105.0000\npress F6\n"
+                         "enter 6\ngo IT:1\nenter WHT88.W2\ngo AT:1\nenter 8.60\ngo U2:1\nenter L\n"
+                         "go QT:1\nenter 400\ngo U2:1\nenter B\nexpect QT:1 = 400\nexpect AT:1 = 8.6000\n"
+                         "press F6\nenter 1\ngo IF:1\nenter ALF301.A25 | 5000\ngo IT:1\n"
+                         "enter ALF301.N1 | 4600\ngo U2:1\nenter B\ngo IT:2\nenter ALF301.N2 | 200\n"
+                         "expect U2:2 = B\ngo U2:1\nenter L\nexpect U2:2 = L\nexpect XT:2 = 320.00\n" +
+                         filed + "press F9\n" + lot_is("ALF301.N2", "200.0000", "1.6000")),
+            "");
+}
+
 // 1200 pounds were billed by mistake, at 3.500 for 100. + in the weight is all that came.
 TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
   const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",

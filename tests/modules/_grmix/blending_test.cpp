@@ -373,6 +373,19 @@ TEST_F(blender, keeps_a_new_lot_in_the_unit_of_its_line_when_that_is_put_right) 
   EXPECT_EQ(company.check(), "");
 }
 
+// 700 and 300 pounds of the blend would have been as many bushels.
+TEST_F(blender, counts_all_finished_lots_in_the_right_unit_when_one_was_mistyped) {
+  const std::string lots = "go IT:1\nenter PLOT1.F1 | 700 | PLOT1.F2 | 300\n",
+                    right = "expect U2:1 = L\nexpect U2:2 = L\nexpect PT:1 = 70.00\nexpect PT:2 = 30.00\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo U1:1\n"
+                         "enter B\n" +
+                         lots + "expect U2:2 = B\ngo U1:1\nenter L\n" + right + filed +
+                         "go IF:1\nenter ALF301.A26 | 1000\ngo IT:1\nenter PLOT1.F3 | 700\ngo U2:1\nenter B\n"
+                         "go IT:2\nenter PLOT1.F4 | 300\ngo U2:1\nenter L\n" +
+                         right + filed + "press F9\nopen LOT\nenter PLOT1.F4\nexpect UNIT = L\n"),
+            "");
+}
+
 // Rye comes by the bushel, alfalfa doesn't.
 TEST_F(blender, makes_what_the_right_first_component_is) {
   EXPECT_EQ(
