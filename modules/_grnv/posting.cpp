@@ -180,10 +180,10 @@ bool keep_cost(const filing& f, int n, lot_move& m) {
   return former.quantity == m.quantity;
 }
 
-// As the lot counts it. A line that stays as it was filed keeps what it has moved, whatever the lot's package
+// As the lot counts it. A line that stays as it was keeps what it has moved, whatever the lot's package
 // or seed count says by now.
 bool find_quantity(const filing& f, int n, const seed_goods& goods, lot_move& m) {
-  const record_buffer *const filed = f.old_record.get(), *const invoice = f.record.get();
+  const record_buffer *const filed = standing_version(f), *const invoice = f.record.get();
   const auto package = [n](const record_buffer* of, int line) {
     return SeparateHowpak(text_in(of, text::package, line)).package;
   };

@@ -251,7 +251,9 @@ bool is_charged_to_stock(const filing& f, int line) {
 // As the lot counts it. A line that stays as it was filed keeps what it has moved, whatever the lot's package
 // or seed count says by now.
 bool find_quantity(const filing& f, std::uint32_t letters, int line, const seed_goods& goods, lot_move& m) {
-  const record_buffer *const filed = f.old_record.get(), *const bill = f.record.get();
+  const record_buffer *const filed = stored_version_stands(f) ? f.old_record.get() : nullptr, *const bill =
+                                                                                                  f.record
+                                                                                                      .get();
   const std::string unit = text_in(bill, text::unit, line), package = SeparateHowpak(m.place).package;
   m.quantity = received(bill, letters, line);
   for (int n = filed ? occ_count(filed, text::moved) : 0; n; --n) {

@@ -456,6 +456,24 @@ expect TO = 90.0000)"),
             "");
 }
 
+// 100 bags were bought and 10 sold while its lot was kept in pounds.
+TEST_F(varieties, come_back_in_the_right_unit_with_their_documents) {
+  const std::string undone = "press F2 F8\nmessage or delete\nanswer ", voided = undone + "V\n",
+                    unvoided = undone + "U\n";
+  EXPECT_EQ(company.play(
+                "pass below cost\nopen LOT\ngo CODE\nenter K1\ngo VARIETY\nenter CRN5518\ngo UNIT\n"
+                "enter L\npress F10\nopen VB\nenter BASIN | X-1 | 100 | CRN5518.K1\ngo UM:1\nenter U\n"
+                "go UP:1\nenter 80.00\npress F10\nexpect NM empty\nopen NV\nenter LINDEN\ngo QO:1\n"
+                "enter 10 | CRN5518.K1\nmessage Calculate a discount\nanswer N\ngo UM:1\nenter U\npress F10\n"
+                "expect NA empty\n" +
+                voided + "open VB\n" + voided +
+                "open LOT\nenter CRN5518.K1\ngo UNIT\nenter U\npress F10\nexpect @ = Filed. Add:\n"
+                "open VB\n" +
+                unvoided + "open NV\n" + unvoided +
+                "expect NA empty\nopen LOT\nenter CRN5518.K1\nexpect ONHAND = 90.0000"),
+            "");
+}
+
 // Whoever doesn't want that, or leaves its screen, is still on the line.
 TEST_F(varieties, can_be_added_from_a_document) {
   EXPECT_EQ(company.play(R"(open VB
