@@ -28,8 +28,28 @@ bool is_later(const filing& f, const told_costs::telling& other) {
 }
 }
 
-// One that is corrected, or un-voided, says so where it stands among the others. What a program has bought at
-// the usual cost says nothing: that may be a mistake in somebody's bill, which is put right later.
+// When a program has ordered the item for a customer's order: the line keeps that. 0: nobody knows.
+static amount time_of_order(const record_buffer* bill, mlDMA item) {
+  const int line = belongs_to(bill, T_VB) ? occ_locate_value(bill, vb::value::item, item) : 0;
+  return line ? number_in(bill, vb::text::column_8, line) : 0;
+}
+
+// The bill of an order that is sent again is a new one, but says what the item cost when that was ordered.
+// What it has cost at the usual cost says nothing: that may be a mistake in somebody's bill, which is put
+// right later.
+static void tell_cost_of_order(const filing& f, told_costs& costs, mlDMA item, amount cost) {
+  const amount ordered = time_of_order(f.record.get(), item);
+  const auto is_later = [&](const told_costs::telling& other) {
+    const record_ptr bill(other.by ? rcred(f.notes.database, other.by) : nullptr);
+    const amount its_order = time_of_order(bill.get(), item);
+    return ordered && (its_order ? its_order > ordered : has_told_since(f.notes.database, ordered, other));
+  };
+  told_costs then = costs;
+  std::erase_if(then.all, is_later);
+  costs.add(f.address, cost == then.cost() ? 0 : cost, is_later);
+}
+
+// One that is corrected, or un-voided, says so where it stands among the others.
 void tell_costs(const filing& f, const item_costs& known) {
   const bool is_unseen = current_pws()->has(flag::driven);
   const item_costs before = costs_on(f.old_record.get()), now = costs_on(f.record.get());
@@ -38,8 +58,10 @@ void tell_costs(const filing& f, const item_costs& known) {
     const bool says_the_same = stored_version_stands(f) && stored != before.end() && stored->second == cost;
     change_told_costs(f.notes, item, as_found == known.end() ? nullptr : &as_found->second,
                       [&, cost = cost](told_costs& costs) {
-                        if (!f.refiling())
-                          costs.add(f.address, is_unseen && cost == costs.cost() ? 0 : cost);
+                        if (!f.refiling() && is_unseen)
+                          tell_cost_of_order(f, costs, item, cost);
+                        else if (!f.refiling())
+                          costs.add(f.address, cost);
                         else if (cost && costs.has(f.address))
                           costs.change(f.address, cost);
                         else if (!says_the_same)

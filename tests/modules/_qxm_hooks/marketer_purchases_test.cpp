@@ -96,6 +96,27 @@ TEST(purchases, of_an_order_that_is_sent_again_take_the_place_of_what_stood) {
   }
 }
 
+// The roses have become dearer since, by a new price list or another order, and then the customer wants one
+// more of those that he has ordered before: these cost what was agreed, and the next ones the new price.
+TEST(purchases, cost_what_they_do_by_now_though_an_older_order_is_sent_again) {
+  const std::string new_price = "click Nurseries\ngo #5:1\nenter 6.00";
+  for (const bool is_listed : {true, false}) {
+    marketer_books firm;
+    ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 5 | ROSE-RED"), "");
+    if (is_listed) {
+      ASSERT_EQ(firm.company.play("open INVENTORY\ngo CODE\nenter ROSE-RED\ngo COST\nenter 6.00\npress F10\n"
+                                  "expect @ = Filed. Add:"),
+                "");
+    } else {
+      ASSERT_EQ(firm.buy("enter GROVE | PO-2 | 4 | ROSE-RED\n" + new_price), "");
+    }
+    ASSERT_EQ(firm.buy("go KO\nenter QX100\ngo QO:1\nenter 6"), "");
+    firm.count_from_now();
+    ASSERT_EQ(firm.buy("enter GROVE | PO-3 | 7 | ROSE-RED"), "");
+    EXPECT_EQ(firm.accounts().at("1200"), 42'00);
+  }
+}
+
 // Oskern's own invoice had another price, ice and freight, and white carnations in place of three pink ones.
 // A day later the customer wants more of the red ones.
 TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_says) {
