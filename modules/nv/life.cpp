@@ -94,6 +94,7 @@ void blanked(document_block& b) {
   forget_names(m.at.ship_to);
   m.own.station.put(global.station_code);
   if (m.at_till) blank_at_till(m);
+  if (build.by_box && screen_page(0) != 1) screen_page(1);
 }
 
 void copied(document_block& b) {

@@ -41,7 +41,8 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
 TEST_F(florist, keeps_who_ships_each_line) {
   EXPECT_EQ(company.play("open NV\nenter GROVE\ngo IN:1\nenter SUNRISE\ngo IN:2\nenter MUM-WHT\n"
                          "click Nurseries\ngo XD:1\nenter 03\ngo XD:2\nenter 02\npress F10\n"
-                         "expect @ = Add:\npress F2\nexpect XD:1 = 03\nexpect XD:2 = 02\n"),
+                         "expect @ = Add:\ngo PC:1\n"  // the next one begins on its first page
+                         "press F2\nexpect XD:1 = 03\nexpect XD:2 = 02\n"),
             "");
 }
 
