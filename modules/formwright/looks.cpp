@@ -82,6 +82,16 @@ static std::string as_words(std::string name) {  // NET_SALES: "Net sales"
   return name;
 }
 
+// CUSTOMER OF KO->NAME OF NAME is a customer: his salesman's name may stand beside him. "": it's no such
+// name.
+static std::string whose_name(const std::string& text) {
+  const std::string path = in_capitals(text), whose = path.substr(0, path.find(" OF "));
+  const std::size_t last = path.rfind("->");
+  const bool is_name = last != path.npos && path.substr(last).starts_with("->NAME OF ") &&
+                       whose.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ_ ") == whose.npos;
+  return is_name ? as_words(whose) : "";
+}
+
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like TOTAL OF NV: what is compared only
 // chooses, as behind IF. Where such a column is added up, it's headed by the name of that sum, since others
 // like it may stand beside it: OCTOBER, NOVEMBER. So is what is reckoned from other sums.
@@ -91,6 +101,7 @@ std::string usual_title(const report_definition& d, const report_fields& in, int
   const std::string name_of_sum = as_words(in.text(total, n));
   if (shown != told && !name_of_sum.empty()) return name_of_sum;
   if (multiplies_data(in_capitals(shown))) return "Value";
+  if (const std::string whose = whose_name(shown); !whose.empty()) return whose;
   data_words words = words_here(state());
   const translated t = translate(words, shown);
   const bool is_time =

@@ -149,7 +149,7 @@ press Shift+F10
             "");
   const std::string report = words_in_report(company);
   EXPECT_EQ(report,
-            "Name Total Amount Description\n"
+            "Vendor Total Amount Description\n"
             "Ironwood Tool Works 272.00 250.00 Rubber hose, 75 ft\n"
             "22.00 Steel garden rake\n"
             "Northland Pallet 40.00 40.00 Pallets\n"
