@@ -193,6 +193,8 @@ void fill_order(driven_screen& bq, const sales_order& o, const std::string& numb
     bq.put_changed("CO", notes[line], line);
   fill_lines(bq, o, lines, get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number)).get());
   bq.put_whole("#1", occ_text(answers, send_popup::label_text, 0));
+  bq.put_quietly("#9", text_in(answers, send_popup::prints_upc_labels), 1);
+  bq.put_quietly("#9", text_in(answers, send_popup::prints_box_labels), 2);
 }
 
 // The nursery sells for what the marketer buys for.

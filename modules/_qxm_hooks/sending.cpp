@@ -123,6 +123,8 @@ record_ptr ask_to_buy(const sales_order& o, const partner& nursery, mlDMA sent_b
   record_ptr asked(rctmp());
   occ_put_text(asked.get(), send_popup::notes, 0, occ_text(before.get(), bq::text::comments, 0));
   occ_put_text(asked.get(), send_popup::label_text, 0, occ_text(before.get(), bq::text::column_1, 0));
+  occ_put_text(asked.get(), send_popup::prints_upc_labels, 0, occ_text(before.get(), bq::text::column_9, 1));
+  occ_put_text(asked.get(), send_popup::prints_box_labels, 0, occ_text(before.get(), bq::text::column_9, 2));
   const std::string summary = summary_of(o, nursery, lines_for(o, nursery.address));
   occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
   record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));

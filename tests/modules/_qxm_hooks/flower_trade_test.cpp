@@ -406,13 +406,17 @@ TEST_F(trade, what_was_told_of_an_order_holds_when_that_is_sent_again) {
                     accepts = std::string(accepts_it) + "press F9\nopen KO\ngo KO\nenter QX100-01\n",
                     sent = "\npress F10\nmessage have been sent to Carvosta\nanswer\n",
                     sends = "press F10\nexpect screen QXF_POPUP_1\n";
-  ASSERT_EQ(firms.marketer.play("open KO\nenter GROVE | PO-77 | 5 | ROSE-RED\n" + sends +
-                                "go NOTES:1\nenter Use ice\ngo TEXT\nenter Spring" + sent),
+  ASSERT_EQ(firms.marketer.play(
+                "open KO\nenter GROVE | PO-77 | 5 | ROSE-RED\n" + sends +
+                "go NOTES:1\nenter Use ice\ngo TEXT\nenter Spring\nclick BOX\nexpect BOX = N" + sent),
             "");
   ASSERT_EQ(firms.nursery.play(accepts + "click Details\nexpect CO:1 = Use ice\nexpect TN = Spring\ngo CO:2\n"
                                          "enter Driver at six\npress F10\nexpect NM empty\n"),
             "");
-  ASSERT_EQ(firms.marketer.play(again + sends + "expect TEXT = Spring\ngo NOTES:2\nenter Call Kim" + sent),
+  ASSERT_EQ(firms.marketer.play(again + sends +
+                                "expect TEXT = Spring\nexpect UPC = Y\nexpect BOX = N\n"
+                                "go NOTES:2\nenter Call Kim" +
+                                sent),
             "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect QO:1 = 6\nclick Details\nexpect CO:1 = Use ice\n"
                                          "expect CO:2 = Driver at six\nexpect CO:3 = Call Kim\n"
