@@ -419,7 +419,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   bool has_new_prices = is_another && renew_prices(m, listed);
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
-  tell_order_again(m);
+  if (his == head::is_new) tell_order_again(m);
   if (takes_discount) has_new_prices |= fill_till_discount(m, customer.get(), is_paid && !m.at_till);
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);

@@ -108,7 +108,7 @@ void follow_fetching(nv_block&);  // goods that were laid away, or no longer: th
 // orders.cpp
 int order_field();
 int purchase_invoice();
-void tell_order_again(nv_block&);  // the right customer has come back: what his order says of the head
+void tell_order_again(nv_block&);  // the right customer stands there: what his order says of the head
 amount quantity_on_order(const sale_block&, int line);
 ordered_component component_on_order(const sale_block&, int kit, int line);
 

@@ -390,7 +390,7 @@ constexpr customers_numbers invoices_by_customers_number{
 }
 
 void tell_order_again(nv_block& m) {
-  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : m.own.order.link());
+  const record_ptr order = get::read(T_ORDER, m.own.order.link());
   if (order && occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link())
     copy_head(m, order.get());
 }

@@ -273,7 +273,7 @@ static bool is_agreed_with_customer(const sale_block& m, const agreed_line_of& a
 static void take_agreed_mark(const sale_block& m, const agreed_line_of& agreed, int line) {
   const std::string taxed = text_in(agreed.order.get(), ko::text::taxable, agreed.from);
   if (!taxed.empty() && !is_typed(m.at.taxable, line)) m.at.taxable.put(taxed, line);
-  keep_untaxed(m, line);
+  if (is_quotation(agreed.order.get())) keep_untaxed(m, line);
 }
 
 static void take_agreed_account(const sale_block& m, const agreed_line_of& agreed, int line) {
@@ -282,15 +282,39 @@ static void take_agreed_account(const sale_block& m, const agreed_line_of& agree
     put_typed_account(m, {m.at.sales_account, line, account, false});
 }
 
-void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
-  const agreed_line_of agreed(m, address, former, line);
-  if (!is_agreed_with_customer(m, agreed)) return;
-  take_agreed_mark(m, agreed, line);
+static void take_agreed_words(const sale_block& m, const agreed_line_of& agreed, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const std::string words = text_in(agreed.order.get(), ko::text::description, agreed.from);
   const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);
   if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
-  take_agreed_account(m, agreed, line);
+}
+
+// That names another item than stands here, and what was typed for it into the column. 0: it doesn't.
+static int line_with_other_item(const sale_block& m, const record_buffer* order, int line,
+                                const char* column) {
+  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
+  const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
+             is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), column),
+             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
+  return is_other && is_typed && is_alone ? own : 0;
+}
+
+// On a filed invoice the order's item was wrong, too: what was typed for it there is meant for the right one.
+static void take_what_was_meant(const sale_block& m, agreed_line_of& agreed, int line, const char* column) {
+  const int wrong = m.doc_address ? line_with_other_item(m, agreed.order.get(), line, column) : 0;
+  if (wrong) agreed.from = wrong;
+}
+
+void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
+  constexpr std::pair<const char*, decltype(&take_agreed_mark)> terms[] = {
+      {"TX", take_agreed_mark}, {"DS", take_agreed_words}, {"AC", take_agreed_account}};
+  agreed_line_of agreed(m, address, former, line);
+  const int with_item = agreed.from;
+  for (const auto& [column, take] : terms) {
+    agreed.from = with_item;
+    take_what_was_meant(m, agreed, line, column);
+    if (is_agreed_with_customer(m, agreed)) take(m, agreed, line);
+  }
 }
 
 void follow_order_where_emptied(const sale_block& m, field column, int line) {
@@ -309,19 +333,10 @@ void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 
-// That names another item than stands here, at a price that was typed for it. 0: it doesn't.
-static int line_with_other_item(const sale_block& m, const record_buffer* order, int line) {
-  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
-  const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
-             is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), "UP"),
-             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
-  return is_other && is_typed && is_alone ? own : 0;
-}
-
 std::string price_of_ordered_item(const sale_block& m, int line) {
   const record_ptr order =
       get::read(T_ORDER, m.sale->made_from && !m.doc_address ? m.sale->made_from(m).link() : 0);
-  const int from = line_with_other_item(m, order.get(), line);
+  const int from = line_with_other_item(m, order.get(), line, "UP");
   const mlDMA item = occ_value(order.get(), ko::value::item, from);
   if (!from || !item) return "";
   const amount price = price_on_screen(m, number_in(order.get(), ko::text::unit_price, from));
@@ -333,9 +348,7 @@ std::string price_of_ordered_item(const sale_block& m, int line) {
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   agreed_line_of agreed(m, address, former, line);
-  // On a filed invoice the order's item was wrong, too, and its price is meant for the right one.
-  const int wrong = m.doc_address ? line_with_other_item(m, agreed.order.get(), line) : 0;
-  if (wrong) agreed.from = wrong;
+  take_what_was_meant(m, agreed, line, "UP");
   if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);

@@ -275,7 +275,7 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   const mlDMA before = former == m.at.item.link(line) ? refused_item : former;  // it is named once more
   const bool is_charged = charge_as_noted(m, former, line) ||
                           (!has_told_cost(m, line) && charge_agreed_price(m, order, before, line));
-  if (is_charged) take_agreed_terms(m, order, former, line);
+  take_agreed_terms(m, order, former, line);
   return charge_as_told(m, line) || is_charged;
 }
 

@@ -388,11 +388,15 @@ TEST_F(orders, wait_for_all_of_a_line_that_is_added_for_what_has_gone_in_place_o
 }
 
 // Rakes at 4.40 are ordered, and invoiced. Shovels were meant.
-TEST_F(orders, with_a_wrong_item_tell_what_the_right_one_costs_on_their_invoice) {
-  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 4.40\n" + filed +
+TEST_F(orders, with_a_wrong_item_tell_what_was_meant_for_the_right_one_on_their_invoice) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
+                         "go AC:1\nenter 4060\ngo DS:1\npress Home Shift+End\nenter As agreed\n" +
+                         filed +
                          "open NV\ngo KO\nenter 2001\ngo IN:1\nenter SHOVEL\n"
                          "message The order has RAKE at 4.40\nexpect UP:1 = 25.00\ngo IN:1\nenter RAKE\n" +
-                         filed + "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 4.40\n"),
+                         filed +
+                         "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 4.40\nexpect TX:1 = N\n"
+                         "expect AC:1 = 4060\nexpect DS:1 = As agreed\n"),
             "");
 }
 
@@ -412,15 +416,17 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
 }
 
 // From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00. For 3 he pays 5.50.
-TEST_F(orders, delivered_in_parts_cost_what_the_right_customer_pays_for_all) {
+TEST_F(orders, delivered_in_parts_go_where_they_did_at_what_the_right_customer_pays_for_all) {
   const std::string part = "open NV\nenter OAKS\ngo KO\nenter 2001\n";
   EXPECT_EQ(
-      company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH | 3 | MULCH\n" + filed + part +
-                   "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
+      company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH | 3 | MULCH\n"
+                   "go ST\nenter CITY-PARK\n" +
+                   filed + part + "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
                    "open KO\npress F2\ngo NM\nenter MILLER\npress F10\n" +
                    told("has been invoiced to OAKS", "Y") + "expect @ = Add:\nopen NV\n" + recall("1002") +
                    "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 empty\n" + filed + recall("1001") +
-                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 = 5.50\n" + filed),
+                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 = 5.50\nexpect ST = CITY-PARK\n" +
+                   filed),
       "");
 }
 
