@@ -6,6 +6,7 @@
 #include "grnv.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/told_figures.h"
+#include "modules/seed_sales/credited.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
@@ -90,7 +91,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
 // highest rate gives, and less than the value added tax alone.
 amount tax_on(invoice_block& m, const sums& all) {
   const amount worth = all.lines - all.discounts;
-  const bool may_be_on_all = !all.taxable && m.at.credited.link();  // see tax_given_back
+  const bool may_be_on_all = !all.taxable && credits_sale(m);  // see tax_given_back
   const invoice_block::taxed_worth taxed{all.vat + all.taxable, may_be_on_all ? worth : 0};
   if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
   if (m.typed_for != taxed) m.tax_typed = false;

@@ -12,6 +12,8 @@ constexpr filed_figures seed_figures{.currency = seed_invoice::text::currency,
                                      .line_tax_posting = seed_invoice::text::line_tax_posting,
                                      .credits_below_0 = true};
 
+bool credits_sale(const seed_sale_block&);  // a sale names its own memos in the same field
+
 struct sold_part {
   int line;
   double quantity;  // in the unit of the lot

@@ -133,6 +133,8 @@ record_ptr credited_sale(const seed_sale_block& m) {
   return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
 }
 
+bool credits_sale(const seed_sale_block& m) { return m.at.credited && credited_sale(m); }
+
 std::string noted(const record_buffer* sale, std::span<const sold_part> parts) {
   std::string note;
   for (const sold_part& part : parts) {

@@ -1,4 +1,5 @@
 #include "customer.h"
+#include "credited.h"
 
 #include <cmath>
 #include <utility>
@@ -38,9 +39,10 @@ void forget_conditions(seed_sale_block& m) {
   m.open_orders = -1;
   m.needs_order_number = m.is_exempt = m.credit_warned = false;
   m.name_refused = m.account_refused = m.item_refused = {};
+  const bool is_memo = credits_sale(m);
   for (sold_line_typed_over& over : m.typed_over)  // what a document says is for that customer
-    if (m.at.credited.link() || (over.line && m.at.source.in(over.screen).link(over.from))) over.line = 0;
-  if (m.at.credited.link() || m.at.source.lines()) m.agreed_mixes->clear();
+    if (is_memo || (over.line && m.at.source.in(over.screen).link(over.from))) over.line = 0;
+  if (is_memo || m.at.source.lines()) m.agreed_mixes->clear();
   m.unknown_end_user = {};
   forget_names(m.at.ship_to);
   if (m.at.end_user) forget_names(m.at.end_user);
@@ -140,7 +142,7 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   m.is_exempt = exempt;
   m.places_rate = std::llround(rate * rate_one);
   const bool is_agreed =
-      has_agreed_tax(m) && m.agreed_tax.rate && !m.at.credited.link() && !is_emptied(m.at.tax_rate);
+      has_agreed_tax(m) && m.agreed_tax.rate && !credits_sale(m) && !is_emptied(m.at.tax_rate);
   if (is_typed(m.at.tax_rate))
     m.tax_rate = m.at.tax_rate.number();
   else if (!m.doc_address || !m.tax_rate)
@@ -168,7 +170,7 @@ static std::string filed_tax_mark(const seed_sale_block& m, int line) {
 static std::string former_tax_mark(const seed_sale_block& m, int line) {
   const auto& before = m.taxed_otherwise;
   const bool is_same = before.is_noted && m.at.item.in(before.screen).link(line) == m.at.item.link(line);
-  return is_same && !(m.at.credited && m.at.credited.link()) ? m.at.taxable.in(before.screen).text(line) : "";
+  return is_same && !credits_sale(m) ? m.at.taxable.in(before.screen).text(line) : "";
 }
 
 void follow_exemption(seed_sale_block& m, bool was_exempt) {

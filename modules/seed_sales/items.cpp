@@ -1,6 +1,7 @@
 // The variety and lot of a line, and what these fill it with.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "credited.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
@@ -34,7 +35,7 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 // Another lot of the same variety is taxed as the line was: an order may have said how. What comes back is
 // taxed as that lot was sold.
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  const auto is_renewed = [&](field mark) { return mark.empty(line) || m.at.credited.link(); };
+  const auto is_renewed = [&](field mark) { return mark.empty(line) || credits_sale(m); };
   if (is_renewed(m.at.taxable)) m.at.taxable.put(usual_tax_mark(m, line), line);
   if (!m.at.vat_rate) return;
   if (is_renewed(m.at.vat_rate)) m.at.vat_rate.put_amount(usual_vat_rate(m, goods), line);
@@ -105,7 +106,7 @@ composite_account account_of_goods(const seed_sale_block& m, const seed_goods& g
 // What the former variety or lot has brought.
 void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   for (const auto column : brought_by_lot) (m.at.*column).put("", line);
-  if (another_variety || m.at.credited.link()) m.at.account.put_account({}, line);
+  if (another_variety || credits_sale(m)) m.at.account.put_account({}, line);
   if (!another_variety) return;
   m.at.description.put("", line);
   for (const auto column : brought_by_variety) (m.at.*column).put("", line);

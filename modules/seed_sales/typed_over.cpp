@@ -1,5 +1,6 @@
 // Another variety is typed over a line, and the first one was right after all.
 #include "typed_over.h"
+#include "credited.h"
 
 #include <cmath>
 #include <utility>
@@ -123,7 +124,7 @@ static void put_back_words(seed_sale_block& m, const sold_line_typed_over& over,
   if (over.customer == at.customer.link()) {
     for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
     put_if_empty(at.discount, over.text(at.discount), line);
-    if (has_same_lot || !at.credited.link())
+    if (has_same_lot || !credits_sale(m))
       at.account.put_account(at.account.in(over.screen).account(over.from), line);
   } else {  // that is for the right one
     at.taxable.put(tax_mark, line);

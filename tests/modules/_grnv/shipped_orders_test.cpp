@@ -576,6 +576,23 @@ TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
       "");
 }
 
+// Bromegrass stands on the order, too, at 20.50 and untaxed: clover was meant. Some of it has come back.
+TEST_F(seed_counter, charges_what_was_ordered_when_the_order_has_the_wrong_variety) {
+  const std::string clover =
+      "press F2\ngo IN:1\nenter CLV12.C3\nexpect UP:1 = 20.5000\nexpect TA:1 = N\n"
+      "expect DE:1 = As agreed\n";
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | BRM40.B7\ngo UP:1\nenter 20.50\ngo TX:1\nenter N\n"
+                 "go DE:1\npress Home Shift+End\nenter As agreed\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\npress F10\n"
+                 "expect NA empty\n" +
+                 clover +
+                 "press F9\nmessage Abandon\nanswer Y\nopen ARMEMO\nenter OTTO\nclick Details\n"
+                 "go TO\nenter 1001\nclick Sale\ngo QO:1\nenter -1 | BRM40.B7\npress F10\nexpect NA empty\n"
+                 "press F9\nopen NV\n" +
+                 clover),
+            "");
+}
+
 TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
   EXPECT_EQ(
       play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo OQ:2\nenter 20\npress F10\n"
