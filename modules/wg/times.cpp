@@ -7,6 +7,13 @@
 
 namespace {
 
+// What is wrong may stand in a field before this one. Whoever goes there puts it right.
+bool goes_back_to(std::initializer_list<field> others) {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::previous ||
+         std::ranges::find(others, field{task->goto_prompt}) != others.end();
+}
+
 // Days ------------------------------------------------------------------------------------------------------
 
 // Today, or the day of the period that is nearest to it: many tickets are entered when it is over.
@@ -56,7 +63,7 @@ void take_line_date(wg_block& b, int line) {
   }
   if (at.date.empty(line)) return;
   if (!was_edited() || is_date_without_year(current_pws())) move_into_period(b, line);
-  if (is_outside_period(b, day_of(at, line)))
+  if (is_outside_period(b, day_of(at, line)) && !goes_back_to({at.first_day, at.last_day}))
     return refuse_field(at.date, line, "Date must be within the Period Start and End Dates");
   const worker who(b);
   if (was_edited()) {
@@ -107,7 +114,7 @@ times take_time(const wg_block& b, field typed, int line) {
   const std::string from = at.from.text(line), to = at.to.text(line), before = current_pws()->before_text;
   if (from.empty() || to.empty()) return times::taken;
   if (time_text_to_minutes(to.c_str()) <= time_text_to_minutes(from.c_str())) {
-    refuse_field(at.to, line, "Time To must be later than Time From");
+    if (!goes_back_to({at.from})) refuse_field(at.to, line, "Time To must be later than Time From");
     return times::refused;
   }
   if (!before.empty()) take_overtime_back(b, line);
@@ -139,7 +146,8 @@ int date_field() {
   put_period_year(at);
   text_copy_max(b.first_text, at.first_day.text().c_str(), sizeof b.first_text - 1);
   text_copy_max(b.last_text, at.last_day.text().c_str(), sizeof b.last_text - 1);
-  if (at.last_day.is_current() && at.last_day.day() && at.last_day.day() < at.first_day.day())
+  if (at.last_day.is_current() && at.last_day.day() && at.last_day.day() < at.first_day.day() &&
+      !goes_back_to({at.first_day}))
     refuse_field(at.last_day, 1, "End Date can't be less than Start Date");
   const std::uint16_t before = date_text_to_day(current_pws()->before_text), first = at.first_day.day();
   if (at.first_day.is_current() && first && (first - before) % 7) recount_weeks(b, worker(b));

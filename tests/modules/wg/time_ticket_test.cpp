@@ -570,6 +570,19 @@ enter NOSUCH
       "");
 }
 
+// The last day was refused though the first one was wrong, June 1 because of the period, and 4 in the
+// afternoon because of a start at 6.
+TEST_F(time_ticket, lets_go_of_what_is_right_when_a_field_before_it_was_mistyped) {
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 07012026 | 06142026\n" + told("less than Start Date") +
+                   "go SD\npress Home Shift+End\nenter 06022026\ngo DT:1\nenter 06012026\n" +
+                   told("within the Period") + "go SD\npress Home Shift+End\nenter 06012026\ngo GL:1\n" +
+                   "enter 6010 | 18 | 16\n" + told("later than Time From") +
+                   "press Shift+Tab\nexpect at TF\npress Home Shift+End\nenter 8\nexpect UN:1 = 8.00\n" +
+                   "expect DS:1 = Shop labor\n" + kept),
+      "");
+}
+
 // The second half of June was entered and paid first.
 TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employee) {
   const auto paid = [](const std::string& first, const std::string& last) {
