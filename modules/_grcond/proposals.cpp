@@ -18,10 +18,11 @@ constexpr proposal proposals[] = {
     {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
 };
 
-// It may come out in other packages, which somebody has told already: they have their own cost.
+// It may come out in another unit or other packages, which somebody has told already: they have their own
+// cost.
 void copy_to_other_side(const sheet_block& m, int line) {
   put_goods(m.to, m.from.item.link(line), m.from.lot().link(line), line);
-  m.to.unit.put(m.from.unit.text(line), line);
+  if (!is_typed(m.to.unit, line)) m.to.unit.put(m.from.unit.text(line), line);
   put_if_empty(m.to.package, m.from.package.text(line), line);
   put_if_empty(m.to.location, m.from.location.text(line), line);
   const quiet_units quiet;
@@ -135,9 +136,12 @@ void propose(const sheet_block& m, int line, bool came_out) {
   const bool is_seed = !m.from.goods(line).has_class("NSD");
   if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
   if (!is_seed && !p->also_supplies) return;
-  if ((came_out || copies_quantity(m)) && m.to.quantity.empty(line))
-    m.to.quantity.put(m.from.quantity.text(line), line);
+  const bool comes_out_whole = (came_out || copies_quantity(m)) && m.to.quantity.empty(line);
   if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
+  if (comes_out_whole && m.to.item.link(line))
+    put_units(m.to.quantity, on_other_side(m, line, m.from.quantity.quantity(line)), line);
+  else if (comes_out_whole)
+    m.to.quantity.put(m.from.quantity.text(line), line);
   propose_clean_seed(m, line);
   m.to.extend(line);
 }

@@ -113,7 +113,8 @@ int unit_field() {
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   const amount former = at.quantity.quantity(line);
   if (!at.item.link(line) || before.empty()) return 0;
-  const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
+  std::vector<int> heirs = heirs_before(m, at.unit, line);  // also of what goes in
+  if (&at == &m.to) std::erase_if(heirs, [line](int n) { return n != line; });
   told_figures told{};
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = costs_its_own(m, at, line, before);
@@ -136,7 +137,7 @@ int unit_field() {
     at.extend(line);
     if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) put_units(m.to.quantity, all, line);
     m.to.extend(line);
-    if (is_heir) inherit_anew(m, {line});
+    inherit_anew(m, heirs);
     if (&at == &m.to && m.screen->mode == processing) count_further_lots_alike(m, line, before);
   }
   const bool holds_other = told.quantity || is_by_area(before) != is_by_area(at.unit.text(line));

@@ -155,7 +155,8 @@ void acres_typed(order_block& m, int) {
   const amount shown = text_to_int64(current_pws()->before_text), before = shown ? shown : m.emptied_acres,
                now = m.at.acres.number();
   m.emptied_acres = now ? 0 : before;
-  if (!now || is_abandoned() || !ask_yes_no(message::caution, "Multiply quantities by acres", 10, 20)) return;
+  if (!now || is_abandoned() || !m.at.ordered.lines()) return;
+  if (!ask_yes_no(message::caution, "Multiply quantities by acres", 10, 20)) return;
   const std::vector<int> mixes = mixes_at_parts(m);
   sow_acres(m, before, now);
   for (int line = last_line(m); line; --line)

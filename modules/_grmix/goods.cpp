@@ -108,7 +108,8 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
   const seed_goods former = at.goods(line);
-  const bool is_counted = !at.quantity.empty(line) && (!former || at.unit.text(line) != former.unit());
+  const bool is_counted = former ? !at.quantity.empty(line) && at.unit.text(line) != former.unit()
+                                 : !at.quantity.empty(line) || is_typed(at.unit, line);
   const std::string unit = is_component                    ? at.unit.text(line)
                            : is_mix_for_acres(m, at, line) ? "L"
                                                            : unit_of_finished(m, line);

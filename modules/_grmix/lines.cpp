@@ -45,6 +45,17 @@ void forget_whole_quantity(const blend_block& m) {
   if (!is_divided(m)) forget_finished_quantity(m);
 }
 
+// Somebody has told what has come out. It stays when the quantity of a component was the mistake: then it is
+// nearer to all that goes in.
+bool explains_finished(const blend_block& m, int line) {
+  const auto went_in = [&] { return blended(parts_of(m, m.from)).pounds; };
+  const double before = [&] {
+    const former_text typed_over(m.from.quantity, line);
+    return went_in();
+  }();
+  return is_typed(m.to.quantity) && is_for_right_unit(went_in(), before, blended(parts_of(m, m.to)).pounds);
+}
+
 // Components ------------------------------------------------------------------------------------------------
 
 // What the smaller quantity leaves is to come from another lot.
@@ -435,7 +446,8 @@ int line_field() {
   } else if (!is_component && std::ranges::count(at.tests(), current))
     follow_finished_test(m, line);
   else if (current == m.from.item || current == m.from.quantity) {
-    if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);
+    const bool is_seed = !m.from.no_seed.text(line).starts_with('Y');
+    if (current == m.from.quantity && is_seed && !explains_finished(m, line)) forget_whole_quantity(m);
     if (current == m.from.quantity && at.is_pls.empty(line))
       renew_cost_of_more(m, at, line, quantity_of(current_pws()->before_text));
     follow_component(m, line);
@@ -539,7 +551,8 @@ int multiply_by_acres() {
   const bool is_slip =
       m.at.acres.empty() && m.multiplied_by && text_in(m.working_record, process::text::acres).empty();
   const amount acres = is_slip ? quantity_one : m.at.acres.quantity();
-  if (!acres) return 0;
+  const bool has_quantities = m.from.quantity.lines() || m.to.quantity.lines();
+  if (!acres || !has_quantities) return 0;
   if (!is_slip && !ask_yes_no(message::caution, "Multiply quantities by acres")) {
     if (m.multiplied_by) m.multiplied_by = acres;
     return 0;

@@ -160,6 +160,16 @@ TEST_F(seed_plant, keeps_figures_that_were_told_for_another_unit_than_stood_ther
             "");
 }
 
+// 5000 pounds in bags of 50 are 100 of them. Wheat that was put into pounds by mistake came out at 8.802.
+TEST_F(seed_plant, counts_what_comes_out_as_was_told_before_its_seed_was_named) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen PROCESS\nenter 8\ngo U2:1\nenter U\n"
+                         "go IF:1\nenter ALF301.A25 | 5000\ngo TH:1\nenter 50LB BAG\nexpect U2:1 = U\n"
+                         "expect QT:1 = 100\nexpect XT:1 = 8000.00\npress F6\nenter D\ngo IF:1\n"
+                         "enter WHT88.W2 | 400\ngo U1:1\nenter L\ngo IT:1\nenter WHT88.N1\n"
+                         "expect AT:1 = 8.8020\ngo U1:1\nenter B\nexpect AT:1 = 8.8000\n"),
+            "");
+}
+
 // 1200 pounds were billed by mistake, at 3.500 for 100. + in the weight is all that came.
 TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
   const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",

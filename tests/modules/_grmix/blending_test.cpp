@@ -386,6 +386,14 @@ TEST_F(blender, counts_all_finished_lots_in_the_right_unit_when_one_was_mistyped
             "");
 }
 
+// 980 pounds were weighed. Of 700 and 400 pounds more must have come out than that.
+TEST_F(blender, makes_what_was_weighed_when_a_component_turns_out_to_be_more) {
+  EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 60 | CLV12.C3 | 400\n"
+                         "go QT:1\nenter 980\ngo QF:1\nenter 600\nexpect QT:1 = 980\nexpect PT:1 = 98.00\n"
+                         "go QF:1\nenter 700\nexpect QT:1 = 1100\n"),
+            "");
+}
+
 // Rye comes by the bushel, alfalfa doesn't.
 TEST_F(blender, makes_what_the_right_first_component_is) {
   EXPECT_EQ(
@@ -495,7 +503,8 @@ TEST_F(blender, leaves_the_others_alone_when_a_little_is_added_to_kept_shares) {
 
 TEST_F(blender, follows_when_acres_or_the_customer_are_corrected) {
   EXPECT_EQ(
-      company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
+      company.play("open BLEND\ngo AC\nenter 3\n"  // of nothing yet
+                   "go IF:1\nenter ALF301.A26 | 2.5\nenter CLV12.C3 | 1\ngo AC\nenter 4\n"
                    "message Multiply\nanswer Y\nexpect QF:1 = 10\nexpect QT:1 = 14\ngo AC\nenter 40\n"
                    "message Multiply\nanswer Y\nexpect QF:1 = 100\nexpect QF:2 = 40\nexpect QT:1 = 140\n"
                    "go NA\nenter SANDHILL\nexpect ST = KS\ngo NA\nenter RUSK\nexpect ST = NE\n"
