@@ -66,6 +66,10 @@ removal removal_in(const std::string& text) {
   return all;
 }
 
+bool was_short(const removal& all) {
+  return std::ranges::any_of(all, [](auto& goods) { return std::ranges::any_of(goods.parts, is_shortage); });
+}
+
 bool is_of_set(const removal& all, mlDMA item) {
   return std::ranges::any_of(all, [&](const taken_goods& goods) { return goods.item != item; });
 }

@@ -19,6 +19,7 @@ using removal = std::vector<taken_goods>;
 
 std::string text_of(const removal&);  // whole numbers with blanks between them
 removal removal_in(const std::string&);
+bool was_short(const removal&);              // some of it went without being there
 bool is_of_set(const removal&, mlDMA item);  // other goods went than the item itself: its components
 
 // Of goods that came in it keeps the number of their stock entry instead, and the unit cost that they had

@@ -28,6 +28,13 @@ amount arrival_of(const record_buffer* document) {
   return own ? number_in(document, own->arrived) : 0;
 }
 
+int balancing_posting(const record_buffer* entry) {
+  const column postings(entry, jn::text::line_posting);
+  int line = postings.lines();
+  while (line && (!postings.number(line) || occ_value(entry, jn::value::item, line))) --line;
+  return static_cast<int>(postings.number(line));
+}
+
 // A year has many thousands of payments and paychecks, too.
 static bool moves_goods(std::uint64_t kind) {
   return kind == tj::kind::sales_invoice || kind == tj::kind::purchase_invoice || kind == tj::kind::entry;

@@ -14,6 +14,7 @@ extern const document_fields goods_movers[3];
 
 const document_fields* fields_of(const record_buffer* document);  // null: it moves no goods
 amount arrival_of(const record_buffer* document);                 // when it was filed first
+int balancing_posting(const record_buffer* entry);  // that of its last line without goods; 0: it has none
 
 // Those that stand, by the days on which the journal has them.
 

@@ -116,12 +116,14 @@ struct sharing {
                       cost;
     if (at.table == T_INVOICE) {
       cost = posted_account(journal.get(), posting_in(document, nv::text::cost_posting, line));
-      if (cost.account) return {day, stock, cost, cents};
     } else if (std::exchange(stock.job, 0)) {
       std::ranges::copy(stock.centres, cost.centres);
       return {day, stock, cost, cents};
+    } else if (at.table == T_JN) {
+      cost = posted_account(journal.get(), balancing_posting(document));
     }
-    return {day, {}, {}, cents};
+    if (!cost.account) return {day, {}, {}, cents};
+    return {day, stock, cost, cents};
   }
 };
 

@@ -9,8 +9,9 @@
 
 struct sale_share {
   std::uint16_t day;              // of the sale
-  // To which it was posted. None: it was a change of stock, or a return. What was taken for a job has only
-  // centres for the cost: from there the job gets it (following/job_costs.h).
+  // To which it was posted; for what the firm has used itself, the account that balances the entry. None: it
+  // was a return, or has made other goods. What was taken for a job has only centres for the cost: from there
+  // the job gets it (following/job_costs.h).
   composite_account stock, cost;
   amount cents;
 };

@@ -120,9 +120,7 @@ bool later_document::credits_older_sale(int line) const {
   const mlDMA item = its.item(line);
   if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= since) return false;
   const int sold = occ_locate_value(credited_sale(), at.item, item);
-  const get::removal goods = get::removal_in(text_in(credited_sale(), at.taken, sold));
-  return std::ranges::none_of(goods,
-                              [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
+  return !get::was_short(get::removal_in(text_in(credited_sale(), at.taken, sold)));
 }
 
 // Somebody has typed what the goods are worth, or they came for nothing, as a kit that nobody had sold yet,

@@ -38,16 +38,13 @@ int line_postings::made_of_others() const {
   return parts && last_made && !lines.goes_both_ways(last_made) ? last_made : 0;
 }
 
-// An entry is balanced by its last line without goods. What is taken for a job stands behind all lines.
+// What is taken for a job stands behind all lines.
 int line_postings::to_others(int line) const {
   if (at.table == T_INVOICE) return posting_in(lines.document, nv::text::cost_posting, line);
   if (made) return to_stock(made);
+  if (const int posting = balancing_posting(lines.document)) return posting;
   int last = 0;
-  for (int n = lines.stock_postings.lines(); n; --n) {
-    const int posting = to_stock(n);
-    if (posting && !lines.item(n)) return posting;
-    last = std::max(last, posting);
-  }
+  for (int n = lines.stock_postings.lines(); n; --n) last = std::max(last, to_stock(n));
   const mlDMA job = account(to_stock(line)).job;
   while (++last <= occ_count(stored.journal.get(), tj::text::amount))
     if (job && account(last).job == job) return last;

@@ -11,6 +11,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
+#include "modules/following/followers.h"
 #include "postings/postings.h"
 #include "tables/jn.h"
 
@@ -69,7 +70,8 @@ amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity
                       int line);                      // cents, signed alike
 bool lot_lacks_goods(const jn_block&, int line);      // that the line takes from it, or from a location
 bool comes_in_at_no_cost(const jn_block&, int line);  // as nobody has told one, not even 0
-bool move_stock(filing&, const column& postings, journal_entry&);  // gives back what was stored
+// Gives back what was stored. What has moved the goods since follows once the entry is posted.
+bool move_stock(filing&, const column& postings, journal_entry&, std::optional<cost_followers>&);
 bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry
 void forget_jobs(const filing&);

@@ -245,6 +245,12 @@ std::set<mlDMA> goods_on(const record_buffer* entry, int line) {
   return all;
 }
 
+// What a line was short of when it was filed first has cost the account that balances the entry more since.
+bool takes_shortages_elsewhere(const filing& f, const journal_entry& e) {
+  const int before = balancing_posting(f.old_record.get()), now = balancing_posting(f.record.get());
+  return before && now && account_of(e.lines[now - 1]) != posted_account(f.journal.get(), before);
+}
+
 refiled_lines lines_of_refiled(const filing& f, const column& postings, const journal_entry& e) {
   const record_buffer *const before = f.old_record.get(), *const now = f.record.get();
   const int last = occ_count(now, jn::text::quantity);
@@ -252,6 +258,7 @@ refiled_lines lines_of_refiled(const filing& f, const column& postings, const jo
   if (!before) return {std::move(unchanged), {}};
   std::vector<std::set<mlDMA>> goods(std::max(last, occ_count(before, jn::text::quantity)) + 1);
   const column posted_before(before, jn::text::line_posting), amounts(f.journal.get(), tj::text::amount);
+  const bool shortages_move = takes_shortages_elsewhere(f, e);
   for (int line = 1; line < std::ssize(goods); ++line) {
     goods[line] = goods_on(before, line);
     if (line > last) continue;
@@ -260,7 +267,9 @@ refiled_lines lines_of_refiled(const filing& f, const column& postings, const jo
     const auto posting = static_cast<int>(postings.number(line));
     const bool may_cost_otherwise = number_in(now, jn::text::quantity, line) > 0 && answers_anew(f);
     unchanged[line] =
-        stored_version_stands(f) && !may_cost_otherwise && then.item == l.item && then.of == l.of &&
+        stored_version_stands(f) && !may_cost_otherwise &&
+        !(shortages_move && get::was_short(get::removal_in(then.taken))) && then.item == l.item &&
+        then.of == l.of &&
         number_in(before, jn::text::quantity, line) == number_in(now, jn::text::quantity, line) &&
         amounts.number(static_cast<int>(posted_before.number(line))) ==
             (posting ? e.lines[posting - 1].amount : 0);
@@ -322,11 +331,12 @@ bool move_line(const filing& f, int line, int posting, bool stays, journal_entry
 // What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
 // what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
 // difference.
-bool move_stock(filing& f, const column& postings, journal_entry& e) {
+bool move_stock(filing& f, const column& postings, journal_entry& e,
+                std::optional<cost_followers>& followers) {
   const refiled_lines lines = lines_of_refiled(f, postings, e);
-  cost_followers followers(f, lines.goods);
+  followers.emplace(f, lines.goods);
   if (stored_version_stands(f)) take_back(f, f.journal.get(), lines.staying);
-  followers.start_anew();
+  followers->start_anew();
   moved_lines moved{arrival_of(f, jn::text::arrived)};
   {
     const costs_of_then as_then(f, lines.goods);
@@ -336,7 +346,7 @@ bool move_stock(filing& f, const column& postings, journal_entry& e) {
       return number_in(f.record.get(), jn::text::quantity, line) < 0 || !goes_both_ways(f.record.get(), line);
     });
     for (const int line : in_order) {
-      followers.at_line(line);
+      followers->at_line(line);
       const auto posting = static_cast<int>(postings.number(line));
       if (!move_line(f, line, posting, lines.stays(line), e, moved)) return false;
     }
@@ -346,7 +356,7 @@ bool move_stock(filing& f, const column& postings, journal_entry& e) {
   f.has_old_costs = f.unvoiding || moved.have_old_costs;
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled, lines.goods)) return false;
   tell_costs(f, moved.costs);
-  return followers.follow();
+  return true;
 }
 
 bool leave_stock(const filing& f, undo why) {

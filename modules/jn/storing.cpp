@@ -497,8 +497,9 @@ bool store_entry(filing& f) {
     add_lines(f, e, postings);
   postings.put_into(f.record.get(), jn::text::line_posting);
   if (!keeps_billing(f.record.get(), f.old_record.get(), &e.lines)) return false;
-  if (!move_stock(f, postings, e) || (is_for_jobs(f.notes) && !name_jobs(f, e)) ||
-      !post(f, e, f.journal.release()) ||
+  std::optional<cost_followers> followers;
+  if (!move_stock(f, postings, e, followers) || (is_for_jobs(f.notes) && !name_jobs(f, e)) ||
+      !post(f, e, f.journal.release()) || !followers->follow() ||
       !renew_billed_costs(f.notes.database, f.record.get(), f.old_record.get()))
     return false;
   const record_ptr ticket = ticket_of(f.notes, f.record.get());

@@ -77,11 +77,9 @@ static bool credits_another(const filing& f) {
 
 // What a line was short of has cost its accounts more since, or less, if it came at another price.
 static bool takes_a_shortage_elsewhere(const filing& f, const stock_lines& stored, int line) {
-  const get::removal goods = get::removal_in(text_in(stored.invoice, nv::text::taken, line));
   const int posting = posting_in(stored.invoice, nv::text::cost_posting, line);
-  const bool was_short =
-      std::ranges::any_of(goods, [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
-  if (!posting || !was_short) return false;
+  if (!posting || !get::was_short(get::removal_in(text_in(stored.invoice, nv::text::taken, line))))
+    return false;
   const nv_block& m = invoice_of(f.notes);
   const journal_entry now{.usual =
                               usual_parts(centres_in(m.own.centres.in(f.screen.get())), f.journal.get())};

@@ -554,6 +554,18 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_t
   EXPECT_EQ(books(taken("60") + taken("60") + bill + entry + voided), books(bill + taken("60")));
 }
 
+// And for what the firm has used itself.
+TEST(goods_that_were_used_before_their_bill_came, cost_the_account_to_which_they_went) {
+  const auto used = [](const char* account) {
+    return "open IC\ngo QO:1\nenter 120 | RAKE\ngo AC:2\nenter " + std::string(account) + "\n" + filed;
+  };
+  const std::string bill = buy("50", "RAKE", "15.00"),
+                    other_account = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\ngo AC:2\nenter 6310\n";
+  const figures right = after(oldest_first, bill + used("6310")).accounts;
+  EXPECT_EQ(after(oldest_first, used("6310") + bill).accounts, right);
+  EXPECT_EQ(after(oldest_first, used("5300") + bill + other_account + filed).accounts, right);
+}
+
 // Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.
 TEST(a_mistyped_bill, leaves_an_entry_balanced_that_brings_more_than_it_takes_at_a_typed_value) {
   after(oldest_first,
