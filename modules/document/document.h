@@ -91,6 +91,7 @@ struct filing {
   record_ptr entry;        // see document::entry: for `store` it has the number and nothing else
   record_ptr record;       // the new version: locked, with its address and the texts of `fields`
   bool unvoiding = false;  // old_record is voided: it has nothing to take back
+  bool leaves = false;     // it is voided or deleted: its goods go back
   bool has_old_costs = false;  // `store` tells: others have moved its goods since their cost was proposed
   std::string number;
   record_ptr typed;  // the screen before it was converted, if it was

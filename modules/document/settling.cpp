@@ -171,7 +171,7 @@ static settling_accounts accounts_of_sale(const sale_share& sale, const settling
 // What is left to the item's accounts on `day` may be the cost of goods that others had sold before the
 // document has brought them. `on_their_days`: those of the sales, where they are later and still open.
 // `corrected`: as for shares_of_short_sales.
-static void give_to_short_sales(const record_buffer* document, const record_buffer* corrected,
+static void give_to_short_sales(const record_buffer* document, const filing* corrected,
                                 const record_buffer* item, const settling_accounts& of_item,
                                 std::uint16_t day, bool on_their_days, settled_items& all) {
   const mlDMA address = head_of(item)->address;
@@ -273,31 +273,30 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
                    const std::set<mlDMA>& items, const std::vector<kept_posting>& kept,
-                   const record_buffer* corrected, journal_entry& e) {
+                   const filing& corrected, journal_entry& e) {
   const std::uint16_t day = day_of_correction(date);
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
     const settled_item before = total_for(address, all);
-    // What is to be posted for the item in all, without what was posted before.
-    settled_items due{{address, get::unsettled(item.get()), 0, day}};
+    const settled_items posted = parts_for(address, all);
+    settled_items due{{address, get::unsettled(item.get()), 0, day}};  // for the item in all
     amount less = 0;
     for (const kept_posting& line : kept) {
       if (line.item != address) continue;
       less += line.less;
       add_to(due, {address, -line.less, 0, day, line.of_line});
     }
-    for (const settled_item& of : parts_for(address, all))
-      add_to(due, {address, -of.cents, 0, day, of.of_line});
-    std::erase_if(due, [](const settled_item& of) { return !of.cents; });
-    if (!before.cents && !less && due.empty()) continue;
+    const auto is_nothing = [](const settled_item& of) { return !of.cents; };
+    std::erase_if(due, is_nothing);
+    if (posted.empty() && !less && due.empty()) continue;
     const amount less_for_goods = averages(b, item.get()) ? less : 0;
-    const auto accounts = due.empty() ? std::nullopt : accounts_to_settle(b, item.get(), e);
-    if (accounts)
-      give_to_short_sales(document, corrected, item.get(), *accounts, day, false, due);
-    else
-      std::erase_if(due, [](const settled_item& of) { return !of.is_of_line(); });
+    const auto accounts = accounts_to_settle(b, item.get(), e);
+    if (accounts) give_to_short_sales(document, &corrected, item.get(), *accounts, day, false, due);
+    for (const settled_item& of : posted) add_to(due, {address, -of.cents, 0, day, of.of_line});
+    std::erase_if(due,
+                  [&](const settled_item& of) { return is_nothing(of) || (!accounts && !of.is_of_line()); });
     if (due.empty())
       get::change_worth(item.get(), -less - before.cents, -less_for_goods - before.for_goods);
     else

@@ -36,11 +36,11 @@ struct kept_posting {
   settling_accounts of_line;  // without accounts: those of the item
 };
 // The same for a stored document when one before it was put right, and its goods have moved again. The items
-// were given back what it had settled. `corrected` is that one, null when it is taken back. `entry` gets what
-// is posted in addition, on the day of the correction.
+// were given back what it had settled. `corrected` is that one. `entry` gets what is posted in addition, on
+// the day of the correction.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
-                   const std::set<mlDMA>& items, const std::vector<kept_posting>&,
-                   const record_buffer* corrected, journal_entry& entry);
+                   const std::set<mlDMA>& items, const std::vector<kept_posting>&, const filing& corrected,
+                   journal_entry& entry);
 // What a document posts on another day than its own. It owes nothing more for that, so no name stands there.
 bool post_later(const filing&, journal_entry&, std::uint16_t source, std::uint16_t day);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);

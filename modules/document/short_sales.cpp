@@ -59,45 +59,67 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
   return all;
 }
 
+// A line that was short, with the number and quantity of each of its shortages.
+struct short_line {
+  amount arrival;  // when its document was filed first
+  sale_share share;
+  std::vector<std::pair<amount, amount>> shortages;
+};
+
 // Gives the sales, the last one first, what the ended shortages that they were have cost more.
 struct sharing {
   mlDMA item;
-  const record_buffer* corrected;
+  const filing* corrected;
   amount came;  // when the document was filed first that has brought the goods; 0: an older one doesn't tell
   shortages all;
   amount waiting = 0;  // of what is ended
   std::vector<sale_share> shares = {};
+  std::vector<short_line> of_day = {};  // the journal has a day's documents in any order
 
   void find_sales(int db, int first_day, int last_day) {
     if (!waiting) return;
     for_movers_back(db, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
-      const bool is_that = document && corrected && head_of(document)->address == head_of(corrected)->address;
-      give_to_lines(day, is_that ? corrected : document);
+      if (!of_day.empty() && of_day[0].share.day != day) give_to_day();
+      const bool is_that = document && corrected && head_of(document)->address == corrected->address;
+      if (!is_that || !corrected->leaves) note_lines(day, is_that ? corrected->record.get() : document);
       return waiting != 0;
     });
+    give_to_day();
   }
 
  private:
-  void give_to_lines(std::uint16_t day, const record_buffer* document) {
+  void note_lines(std::uint16_t day, const record_buffer* document) {
     const document_fields* const at = fields_of(document);
     const std::string name = std::to_string(item);
     if (!at || !std::strstr(occ_text(document, at->taken, 0), name.c_str())) return;  // nearly always
-    if (came && arrival_of(document) > came) return;  // what was filed since then had these goods
+    const amount arrival = arrival_of(document);
+    if (came && arrival > came) return;  // what was filed since then had these goods
     const column lines(document, at->taken);
     for (int line = lines.lines(); line; --line) {
-      get::value dearer = 0;
+      short_line own{arrival, {}, {}};
       for (const get::taken_goods& goods : get::removal_in(lines[line]))
         for (const get::stock_entry& part : goods.parts)
-          if (goods.item == item && get::is_shortage(part)) dearer += end(-part.number, part.quantity);
-      if (dearer) shares.push_back(share_of(document, *at, line, day, dearer));
+          if (goods.item == item && all.contains(-part.number))
+            own.shortages.emplace_back(-part.number, part.quantity);
+      if (own.shortages.empty()) continue;
+      own.share = share_of(document, *at, line, day);
+      of_day.push_back(std::move(own));
     }
   }
 
+  void give_to_day() {
+    std::ranges::stable_sort(of_day, std::ranges::greater{}, &short_line::arrival);
+    for (short_line& line : of_day) {
+      get::value dearer = 0;
+      for (const auto& [number, quantity] : line.shortages) dearer += end(all.at(number), quantity);
+      line.share.cents = static_cast<amount>(dearer / get::cent);
+      if (dearer) shares.push_back(line.share);
+    }
+    of_day.clear();
+  }
+
   // Gives what the goods that have ended the shortage have cost more.
-  get::value end(amount number, amount quantity) {
-    const auto own = all.find(number);
-    if (own == all.end()) return 0;
-    shortage& s = own->second;
+  get::value end(shortage& s, amount quantity) {
     const amount still_open = std::min(s.open, quantity), ended = std::min(s.ended, quantity - still_open);
     s.open -= still_open;
     if (!ended) return 0;
@@ -108,9 +130,9 @@ struct sharing {
     return share;
   }
 
+  // But for the cents.
   static sale_share share_of(const record_buffer* document, const document_fields& at, int line,
-                             std::uint16_t day, get::value dearer) {
-    const auto cents = static_cast<amount>(dearer / get::cent);
+                             std::uint16_t day) {
     const record_ptr journal = journal_of(document);
     composite_account stock = posted_account(journal.get(), posting_in(document, at.stock_posting, line)),
                       cost;
@@ -118,12 +140,12 @@ struct sharing {
       cost = posted_account(journal.get(), posting_in(document, nv::text::cost_posting, line));
     } else if (std::exchange(stock.job, 0)) {
       std::ranges::copy(stock.centres, cost.centres);
-      return {day, stock, cost, cents};
+      return {day, stock, cost, 0};
     } else if (at.table == T_JN) {
       cost = posted_account(journal.get(), balancing_posting(document));
     }
-    if (!cost.account) return {day, {}, {}, cents};
-    return {day, stock, cost, cents};
+    if (!cost.account) return {day, {}, {}, 0};
+    return {day, stock, cost, 0};
   }
 };
 
@@ -137,7 +159,7 @@ bool are_all_ended(const shortages& all) {
 // the last. Mostly none is open, and each was a sale that was filed on its own day or soon after: a search
 // that goes back from the day of filing is a short one.
 std::vector<sale_share> shares_of_short_sales(const record_buffer* document, const record_buffer* item,
-                                              const record_buffer* corrected) {
+                                              const filing* corrected) {
   const document_fields* const at = fields_of(document);
   const mlDMA address = head_of(item)->address;
   sharing found{address, corrected, arrival_of(document), ended_by(item, arrivals(document, *at, address))};

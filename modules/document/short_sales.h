@@ -16,6 +16,7 @@ struct sale_share {
   amount cents;
 };
 // Of what the document has brought of the item; its lines have moved their goods by now. `corrected`: a
-// document that is being put right, and on file as it was, may be one of the sales. Null: there is none.
+// document that is being put right or taken back, and on file as it was, may be one of the sales. Null: there
+// is none.
 std::vector<sale_share> shares_of_short_sales(const record_buffer* document, const record_buffer* item,
-                                              const record_buffer* corrected);
+                                              const filing* corrected);

@@ -63,6 +63,7 @@ bool undo_stored(document_block& b) {
   return all_or_nothing(b.database, [&] {
     filing f{b};
     f.address = b.doc_address;
+    f.leaves = true;
     read_stored_version(f);
     return f.record && write(f) && (!b.kind->costs_anew || b.kind->costs_anew(f)) &&
            note_shares(b.database, f.address, f.old_record.get());

@@ -329,5 +329,5 @@ bool later_document::move_again() {
   }
   for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);
-  return postings.write(moved, corrected.record.get());
+  return postings.write(moved, corrected);
 }

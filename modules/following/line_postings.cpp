@@ -197,7 +197,7 @@ bool line_postings::write_charges(std::uint16_t on) {
 }
 
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
-bool line_postings::write(const std::set<mlDMA>& moved, const record_buffer* corrected) {
+bool line_postings::write(const std::set<mlDMA>& moved, const filing& corrected) {
   entry.usual = usual_parts(at.centres ? centres_in(stored.record.get(), at.centres) : composite_account{},
                             stored.journal.get());
   settle_stored(b, stored.record.get(), at.settled, date, moved, kept, corrected, entry);

@@ -22,7 +22,7 @@ class line_postings {
   void charge_job(int line, amount more, const composite_account& has_it);
   bool write_charges(std::uint16_t day);  // on which these are posted
   // `corrected`: the document before it that was put right. False: it couldn't be.
-  bool write(const std::set<mlDMA>& moved, const record_buffer* corrected);
+  bool write(const std::set<mlDMA>& moved, const filing& corrected);
 
  private:
   int made_of_others() const;

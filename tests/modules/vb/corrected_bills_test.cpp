@@ -526,6 +526,26 @@ TEST(goods_that_were_sold_before_their_bill_came, cost_the_profit_center_of_thei
   EXPECT_EQ(costs(sale("20") + buy("50", "RAKE", "1.50") + other_price), right);
 }
 
+// Both sales were short of rakes, and the three that came are those of the first.
+TEST(goods_that_were_sold_before_their_bill_came,
+     cost_the_first_sale_what_they_did_also_when_the_next_is_void) {
+  const auto sale = [](const char* centre) {
+    return "open NV\nenter BAKER | | 130 | RAKE\ngo AC:1\nenter 4040." + std::string(centre) + "\n" + filed;
+  };
+  const auto costs = [](const std::string& steps) {
+    costed_firm firm;
+    firm.after(average, steps);
+    return costs_by_centre(firm);
+  };
+  const std::string bill = buy("3", "RAKE", "26.00"), next = "open NV\n" + recall("1002"),
+                    end = "expect @ = Add:\npress F9\n";
+  EXPECT_EQ(costs(sale("10") + sale("20") + bill + next + undone("V") + end), costs(sale("10") + bill));
+  const std::string job = "open INVJOB\nenter 130 | RAKE | 1230+J100\n" + filed,
+                    entry = "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\n";
+  EXPECT_EQ(costs(sale("10") + job + bill + entry + undone("V") + end + entry + undone("U") + end),
+            costs(sale("10") + job + bill));
+}
+
 // The same for a job. Whatever is put right afterwards, on either, it has what the goods have cost.
 TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_they_did) {
   const auto books = [](const std::string& steps) {
