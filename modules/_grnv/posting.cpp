@@ -180,23 +180,21 @@ bool keep_cost(const filing& f, int n, lot_move& m) {
   return former.quantity == m.quantity;
 }
 
-// As the lot counts it. A line that stays as it was keeps what it has moved, whatever the lot's package
-// or seed count says by now.
+seed_unit unit_on(const record_buffer* invoice, int n) {
+  return {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package};
+}
+
+// As the lot counts it.
 bool find_quantity(const filing& f, int n, const seed_goods& goods, lot_move& m) {
-  const record_buffer *const filed = standing_version(f), *const invoice = f.record.get();
-  const auto package = [n](const record_buffer* of, int line) {
-    return SeparateHowpak(text_in(of, text::package, line)).package;
-  };
+  const record_buffer *const stored = standing_version(f), *const invoice = f.record.get();
+  const seed_unit unit = unit_on(invoice, n);
   m.quantity = -shipped_quantity(invoice, n);
-  const seed_unit unit{text_in(invoice, text::unit, n), package(invoice, n)};
-  const int before = former_line(filed, invoice, n);
-  const bool is_same = before && shipped_quantity(filed, before) == -m.quantity &&
-                       text_in(filed, text::unit, before) == unit.unit &&
-                       same_package(package(filed, before), unit.package);
-  const amount moved = is_same ? stored_move_of(filed, before).quantity : 0;
-  if (!moved) return to_lot_uom(&m.quantity, unit, goods);
-  m.quantity = moved;
-  return true;
+  const int before = former_line(stored, invoice, n);
+  const bool stays =
+      before && is_in_lots_packages({-shipped_quantity(stored, before), unit_on(stored, before),
+                                     stored_move_of(stored, before).quantity},
+                                    unit, goods);
+  return stays || to_lot_uom(&m.quantity, unit, goods);
 }
 
 // The filed line at what its lot has cost. When that was sold out, its lines share that.
@@ -222,6 +220,17 @@ cost_split usual_cost(const filing& f, std::span<const lot_move> standing, const
   return worth_of(goods, m.quantity, &former);
 }
 
+// The line says what it did, and a bushel, or a thousand seeds, turned out to be more or less than that: its
+// cost was that of the former weight.
+bool is_weighed_anew(const filing& f, int n, const lot_move& m) {
+  const record_buffer *const stored = standing_version(f), *const now = f.record.get();
+  const int before = former_line(stored, now, n);
+  return before && !m.at_typed_cost && stored_move_of(stored, before).quantity != m.quantity &&
+         shipped_quantity(stored, before) == shipped_quantity(now, n) &&
+         text_in(stored, text::unit, before) == text_in(now, text::unit, n) &&
+         text_in(stored, text::unit_cost, before) == text_in(now, text::unit_cost, n);
+}
+
 void put_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,
               const still_out& out, lot_move& m) {
   record_buffer* const invoice = f.record.get();
@@ -231,7 +240,7 @@ void put_cost(const filing& f, std::span<const lot_move> standing, const seed_go
     return says_the_same(invoice, n, total(cents)) || at_lines_cost(invoice, n) == total(cents);
   };
   const bool is_lots_now = !m.at_typed_cost && stands(worth_of(goods, m.quantity));
-  const bool is_typed = !stands(m.cents) && !is_lots_now &&
+  const bool is_typed = !stands(m.cents) && !is_lots_now && !is_weighed_anew(f, n, m) &&
                         !(when_sold && (stands(*when_sold) || is_lots_cost(invoice, n, goods, m.quantity)));
   if (is_typed)
     m.cents = split_cents(at_lines_cost(invoice, n), goods);

@@ -33,8 +33,7 @@ std::string orders_in(const seed_goods& variety, const std::string& package) {
   std::set<std::string> numbers;
   for (const stock_role role : {stock_role::commits, stock_role::expected})
     for (const open_line& l : lines_for(variety, role))
-      if ((l.unit.unit.starts_with('U') || l.unit.unit.starts_with('E')) &&
-          same_package(SeparateHowpak(l.place).package, package))
+      if (counts_packages(l.unit.unit) && same_package(SeparateHowpak(l.place).package, package))
         numbers.insert(get::number_of(l.kind, l.document));
   std::string all;
   for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;

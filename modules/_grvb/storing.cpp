@@ -248,24 +248,22 @@ bool is_charged_to_stock(const filing& f, int line) {
   return is_inventory(bill_of(f.notes).at.account.in(f.screen.get()).link(line));
 }
 
-// As the lot counts it. A line that stays as it was filed keeps what it has moved, whatever the lot's package
-// or seed count says by now.
+seed_unit unit_on(const record_buffer* bill, int line) {
+  return {text_in(bill, text::unit, line), SeparateHowpak(text_in(bill, text::package, line)).package};
+}
+
+// As the lot counts it.
 bool find_quantity(const filing& f, std::uint32_t letters, int line, const seed_goods& goods, lot_move& m) {
-  const record_buffer *const filed = stored_version_stands(f) ? f.old_record.get() : nullptr, *const bill =
-                                                                                                  f.record
-                                                                                                      .get();
-  const std::string unit = text_in(bill, text::unit, line), package = SeparateHowpak(m.place).package;
-  m.quantity = received(bill, letters, line);
-  for (int n = filed ? occ_count(filed, text::moved) : 0; n; --n) {
-    const lot_move before = filed_move(filed, n);
-    if (before.quantity && before.variety == m.variety && before.lot == m.lot &&
-        received(filed, letters_of(filed), n) == m.quantity && text_in(filed, text::unit, n) == unit &&
-        same_package(SeparateHowpak(text_in(filed, text::package, n)).package, package)) {
-      m.quantity = before.quantity;
+  const record_buffer* const stored = stored_version_stands(f) ? f.old_record.get() : nullptr;
+  const seed_unit unit = unit_on(f.record.get(), line);
+  m.quantity = received(f.record.get(), letters, line);
+  for (int n = stored ? occ_count(stored, text::moved) : 0; n; --n)
+    if (const lot_move before = filed_move(stored, n);
+        before.lot == m.lot && before.variety == m.variety &&
+        is_in_lots_packages({received(stored, letters_of(stored), n), unit_on(stored, n), before.quantity},
+                            unit, goods))
       return true;
-    }
-  }
-  return to_lot_uom(&m.quantity, {unit, package}, goods);
+  return to_lot_uom(&m.quantity, unit, goods);
 }
 
 // False, after a message: a quantity can't be told in the unit of its lot.

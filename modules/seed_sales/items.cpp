@@ -157,8 +157,7 @@ void leave_lots_package(const seed_sale_block& m, const seed_goods& former, bool
 // These ten units were ten pounds, at the price of one. Of a lot in bags they are ten bags.
 bool becomes_bags(const seed_sale_block& m, mlDMA lot, int line) {
   const std::string unit = m.at.unit.text(line), package = m.at.package.text(line);
-  const bool is_counted = unit.starts_with('U') || unit.starts_with('E');
-  return is_counted && !package.empty() && !has_size(package) && has_size(main_place_of(lot)) &&
+  return counts_packages(unit) && !package.empty() && !has_size(package) && has_size(main_place_of(lot)) &&
          !m.at.source.link(line) && !is_typed(m.at.price, line);
 }
 

@@ -100,8 +100,7 @@ static bool needs_seed_count(const std::string& unit, const std::string& other) 
 void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
   if (goods && !goods.is_lot() && needs_seed_count(unit.unit, goods.unit()) && seeds_per_pound(goods) == 0)
     show_alert(alert::refusal, ("Seedcount is required for conversion\n" + goods.number()).c_str());
-  const auto counts = [](const std::string& of) { return of.starts_with('U') || of.starts_with('E'); };
-  if (!goods || !counts(unit.unit) || counts(goods.unit())) return;
+  if (!goods || !counts_packages(unit.unit) || counts_packages(goods.unit())) return;
   const std::string package = package_meant(unit.package.empty() ? own_package(goods) : unit.package, goods);
   if (package.empty() || package.find_first_of("0123456789.") == 0) return;
   show_alert(alert::plain,
@@ -178,7 +177,7 @@ packing told_packing(const packing& on_line, const seed_goods& before, const std
   const std::string place = before.is_lot() ? main_place_of(head_of(before.record())->address) : "";
   const packing usual = SeparateHowpak(place.empty() ? own_package(seed_goods(before.variety())) : place);
   packing told = on_line;
-  const bool is_counted = agreed && (unit.starts_with('U') || unit.starts_with('E'));
+  const bool is_counted = agreed && counts_packages(unit);
   if (same_package(told.package, usual.package) && !is_counted) told.package = "";
   if (!text_compare_nocase(told.location.c_str(), usual.location.c_str())) told.location = "";
   return told;

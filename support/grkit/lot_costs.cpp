@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 #include <sstream>
+#include "packages.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
@@ -174,6 +175,12 @@ lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text) {
       m.cents[c] = text_to_int64(behind);
   }
   return m;
+}
+
+bool is_in_lots_packages(const filed_quantity& filed, const seed_unit& now, const seed_goods& lot) {
+  return counts_packages(now.unit) && counts_packages(lot.unit()) && filed.quantity &&
+         filed.moved == filed.quantity && filed.unit.unit == now.unit &&
+         same_package(filed.unit.package, now.package);
 }
 
 cost_split worth_of(const seed_goods& goods, amount quantity, const lot_move* stored) {

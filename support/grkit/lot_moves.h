@@ -65,6 +65,15 @@ amount posted_by(const lot_move&);         // what its line has cost: all cents,
 cost_split posted_cents(const lot_move&);  // the same by category
 lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text);
 
+// A line that was filed in its lot's own packages is still in them when their size has been put right on the
+// lot since, though it says the former one.
+struct filed_quantity {
+  amount quantity;
+  seed_unit unit;
+  amount moved;
+};
+bool is_in_lots_packages(const filed_quantity&, const seed_unit& now, const seed_goods& lot);
+
 struct moving_document {
   mlDMA address = 0;
   std::string number;  // in the lot's history

@@ -68,6 +68,10 @@ double seeds_per_pound(const seed_goods&);   // 0: not told
 // Of a unit that counts them, as a bag of 80,000, whatever they weigh. 0: it is weighed.
 double seeds_in_one(const seed_unit&, const seed_goods&);
 std::string own_package(const seed_goods&);  // "" none
+// By what one holds: see packages.h
+inline bool counts_packages(const std::string& unit) {
+  return unit.starts_with('U') || unit.starts_with('E');
+}
 inline bool is_by_area(const std::string& unit) { return unit.starts_with('A') || unit.starts_with('H'); }
 std::string uom_name(const std::string& unit);  // "Lbs"
 // What a user may type for one: "L", "LBS", "ACRE". Any other word has a first letter, too: a BAG would be

@@ -349,9 +349,8 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
 // A lot in packages is counted in its further one, while it has that: 640 bags would be half the seed, or
 // twice.
 static card_result keep_count(const record_buffer* stored, const record_buffer* r) {
-  const std::string counted_in = own_package(stored), unit = lot_unit(r);
-  const bool in_packages = unit.starts_with('U') || unit.starts_with('E');
-  if (!in_packages || !differs(stored, r, lot::text::second_package) ||
+  const std::string counted_in = own_package(stored);
+  if (!counts_packages(lot_unit(r)) || !differs(stored, r, lot::text::second_package) ||
       same_package(own_package(r), counted_in))
     return {};
   return refusal(

@@ -456,6 +456,55 @@ expect TO = 90.0000)"),
             "");
 }
 
+// 100 bushels were sold as 2,300 pounds. They were 3,200, and these have cost 320.00.
+TEST_F(varieties, leave_as_much_as_they_weigh_when_an_invoice_is_filed_again) {
+  EXPECT_EQ(company.play(R"(pass used at its former cost
+open INVENTORY
+enter OATS9 | Oats 9 | OATS
+go PACKAGE
+enter 50LB BAG | L
+click Details
+go BUSHEL
+enter 23LB
+press F10
+open VB
+enter BASIN | X-1 | 10000 | OATS9.J1
+message add it now
+answer Y
+go UP:1
+enter 0.10
+press F10
+expect NM empty
+open NV
+enter LINDEN
+go QO:1
+enter 100 | OATS9.J1
+go UM:1
+enter B
+go UP:1
+enter 8.00
+press F10
+expect NA empty
+open INVENTORY
+enter OATS9
+click Details
+go BUSHEL
+enter 32LB
+press F10
+open NV
+press F2
+go PR
+enter 4711
+press F10
+expect NA empty
+open LOT
+enter OATS9.J1
+expect ONHAND = 6800.0000
+click Stock
+expect VALUE = 680.00)"),
+            "");
+}
+
 // 100 bags were bought and 10 sold while its lot was kept in pounds.
 TEST_F(varieties, come_back_in_the_right_unit_with_their_documents) {
   const std::string undone = "press F2 F8\nmessage or delete\nanswer ", voided = undone + "V\n",
