@@ -6,6 +6,7 @@
 #include "get/margin_prices.h"
 #include "lines.h"
 #include "movers.h"
+#include "tables/vb.h"
 
 // Also by a company that sets costs by hand a set costs what its parts do, or what it was billed at.
 static bool is_set_by_hand(const document_block& b, const record_buffer* item) {
@@ -39,15 +40,38 @@ bool has_told_since(int db, amount arrival, const told_costs::telling& t) {
 }
 
 // A cost that has changed since without a word counts: nothing tells when that was.
-amount cost_at(const record_buffer* item, amount arrival) {
+static amount cost_without(const record_buffer* item,
+                           const std::function<bool(const told_costs::telling&)>& is_later) {
   const amount now = fixed_int(item, inventory::fixed::standard_cost);
   told_costs costs = told_costs_of(item);
   if (costs.cost() != now) return now;
-  std::erase_if(costs.all, [&](auto& t) { return has_told_since(item->database, arrival, t); });
+  std::erase_if(costs.all, is_later);
   return costs.cost();
+}
+
+amount cost_at(const record_buffer* item, amount arrival) {
+  return cost_without(item, [&](auto& t) { return has_told_since(item->database, arrival, t); });
 }
 amount cost_at(int db, mlDMA item, amount arrival) {
   return cost_at(read_of(db, T_ITEM, item).get(), arrival);
+}
+
+// The last line of an item tells its cost.
+amount time_ordered(const record_buffer* bill, mlDMA item) {
+  int line = belongs_to(bill, T_VB) ? occ_count_values(bill, vb::value::item) : 0;
+  while (line && occ_value(bill, vb::value::item, line) != item) --line;
+  const amount ordered = line ? number_in(bill, vb::text::column_8, line) : 0;
+  return ordered ? ordered : arrival_of(bill);
+}
+
+bool has_told_since_order(int db, mlDMA item, amount ordered, const told_costs::telling& t) {
+  return t.typed_at > ordered || (t.by && time_ordered(record_ptr(rcred(db, t.by)).get(), item) >= ordered);
+}
+
+amount cost_when_ordered(const record_buffer* item, amount ordered) {
+  return cost_without(item, [&, address = head_of(item)->address](auto& t) {
+    return has_told_since_order(item->database, address, ordered, t);
+  });
 }
 
 bool knows_cost_at(const record_buffer* item, amount arrival) {

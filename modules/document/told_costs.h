@@ -21,6 +21,12 @@ bool has_told_since(int db, amount arrival, const told_costs::telling&);
 // count.
 amount cost_at(int db, mlDMA item, amount arrival);
 amount cost_at(const record_buffer* item, amount arrival);
+// At floral firms a program buys what is ordered (_qxm_hooks), and makes the bill for that anew whenever the
+// order is sent again. The bill's lines keep when their goods were ordered: since then it has told their
+// cost.
+amount time_ordered(const record_buffer* bill, mlDMA item);
+bool has_told_since_order(int db, mlDMA item, amount ordered, const told_costs::telling&);
+amount cost_when_ordered(const record_buffer* item, amount ordered);
 // Whether the item still knows that: it lists its last documents alone, and a set that isn't kept in stock
 // costs what its parts do.
 bool knows_cost_at(const record_buffer* item, amount arrival);

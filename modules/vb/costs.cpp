@@ -28,21 +28,11 @@ bool is_later(const filing& f, const told_costs::telling& other) {
 }
 }
 
-// When a program has ordered the item for a customer's order: the line keeps that. 0: nobody knows.
-static amount time_of_order(const record_buffer* bill, mlDMA item) {
-  const int line = belongs_to(bill, T_VB) ? occ_locate_value(bill, vb::value::item, item) : 0;
-  return line ? number_in(bill, vb::text::column_8, line) : 0;
-}
-
 // The bill of an order that is sent again is a new one, but says what the item cost when that was ordered.
-// What it has cost at the usual cost says nothing: that may be a mistake in somebody's bill, which is put
-// right later.
+// The usual cost of then says nothing: that may be a mistake in somebody's bill, which is put right later.
 static void tell_cost_of_order(const filing& f, told_costs& costs, mlDMA item, amount cost) {
-  const amount ordered = time_of_order(f.record.get(), item);
-  const auto is_later = [&](const told_costs::telling& other) {
-    const record_ptr bill(other.by ? rcred(f.notes.database, other.by) : nullptr);
-    const amount its_order = time_of_order(bill.get(), item);
-    return ordered && (its_order ? its_order > ordered : has_told_since(f.notes.database, ordered, other));
+  const auto is_later = [&, ordered = time_ordered(f.record.get(), item)](const told_costs::telling& other) {
+    return has_told_since_order(f.notes.database, item, ordered, other);
   };
   told_costs then = costs;
   std::erase_if(then.all, is_later);

@@ -117,6 +117,23 @@ TEST(purchases, cost_what_they_do_by_now_though_an_older_order_is_sent_again) {
   }
 }
 
+// Carvosta's price was the usual one when Oskern's roses were bought, a moment later.
+TEST(purchases, from_one_nursery_stay_as_they_are_when_the_price_of_another_was_named) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play(
+                "station QX-1\npass processed locally\nopen KO\nenter GROVE | PO-1 | 3 | ROSE-YEL | 12 "
+                "| ROSE-YEL\nclick Nurseries\ngo #5:1\nenter 9.50\ngo NU:2\nenter 02\npress F10\n"
+                "expect screen QXF_POPUP_1\npress F7\nexpect screen QXF_POPUP_1\npress F7\nexpect NM empty"),
+            "");
+  const figures before = firm.accounts();
+  ASSERT_EQ(
+      firm.company.play("station QX-1\npass processed locally\npass Send it again | Y\nopen KO\ngo KO\n"
+                        "enter QX100\ngo BQ\nenter PO-2\npress F10\nexpect screen QXF_POPUP_1\npress F7\n"
+                        "expect screen QXF_POPUP_1\npress F7\nexpect NM empty"),
+      "");
+  EXPECT_EQ(firm.accounts(), before);
+}
+
 // Oskern's own invoice had another price, ice and freight, and white carnations in place of three pink ones.
 // A day later the customer wants more of the red ones.
 TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_says) {
