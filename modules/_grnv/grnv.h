@@ -219,9 +219,8 @@ int sheet_field();
 amount price_on_sheet(const seed_sale_block&, int line);  // with 10 decimals; 0: the line is from none
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
 void cost_as_ordered(const invoice_block&, int line);  // what its order says, for the lot that it has now
-// A variety that was mistyped may be the ordered one again, or the right one for it. `agreed`: what the line
-// has cost as its order says; 0: something else.
-void return_to_order(const invoice_block&, int line, amount agreed);
+void return_to_order(const invoice_block&,
+                     int line);  // a variety that was mistyped may be the ordered one again
 // Before filing: a sheet whose lines have given way to others may be free for another invoice. The work may
 // also be charged in their place.
 void ask_about_sheet(invoice_block&);

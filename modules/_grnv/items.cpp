@@ -169,11 +169,9 @@ struct former_item {
   former_item(const invoice_block& m, int line)
       : variety(m.at.item.link(line)),
         lot(m.at.lot().link(line)),
-        price(exact_price(m, line)),
         costs_as_ordered(m.at.source.link(line) && !m.at.price.empty(line) && !is_typed(m.at.price, line) &&
-                         price == price_in_order(m, line)) {}
+                         exact_price(m, line) == price_in_order(m, line)) {}
   const mlDMA variety, lot;
-  const amount price;
   const bool costs_as_ordered;
 };
 
@@ -183,7 +181,7 @@ void price_seed(invoice_block& m, const former_item& before, int line) {
     put_back_costs(m, line);
     if (const int mix = mix_typed_meanwhile(m, line)) ordered_typed(m, mix);
   } else if (before.variety && before.variety != m.at.item.link(line)) {
-    return_to_order(m, line, before.costs_as_ordered ? before.price : 0);
+    return_to_order(m, line);
   } else if (before.costs_as_ordered && before.lot != m.at.lot().link(line)) {
     cost_as_ordered(m, line);  // a pound of pure live seed is another part of this lot
   }

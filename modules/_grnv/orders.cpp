@@ -17,7 +17,6 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
-#include "slotio/typed_marks.h"
 #include "storing.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
@@ -524,34 +523,20 @@ void cost_as_ordered(const invoice_block& m, int line) {
   follow_price(m, line, before);
 }
 
-// On a filed invoice the order's variety was wrong, too: what was typed for it there is meant for the right
-// one.
-void return_to_order(const invoice_block& m, int line, amount agreed) {
-  const line_source source = source_of(m, line);
-  const record_buffer* const order = source.order.get();
-  const int from = source.line;
-  if (!from || credits_sale(m)) return;
-  const bool is_ordered = occ_value(order, value::variety, from) == m.at.item.link(line);
-  const auto is_meant = [&](field cell, const char* column) {
-    return (is_ordered || m.doc_address) && !is_typed(cell, line) &&
-           tells_typed(text_in(order, text::lines_typed, from), column);
-  };
-  for (const auto& [cell, column, told] :
-       {std::tuple{m.at.description, "DE", text::description}, {m.at.taxable, "TX", text::taxable}})
-    if (is_meant(cell, column)) cell.put(text_in(order, told, from), line);
-  if (!is_ordered) {
-    if (agreed && is_meant(m.at.price, "UP")) put_exact_price(m, agreed, line);
+void return_to_order(const invoice_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  if (!from || credits_sale(m) || occ_value(order.get(), value::variety, from) != m.at.item.link(line))
     return;
-  }
   const bool is_as_ordered = !typed_line(m, line).ordered;
   if (is_as_ordered) {  // or somebody counts it in another unit
-    m.at.unit.put(text_in(order, text::unit, from), line);
-    m.at.package.put(SeparateHowpak(text_in(order, text::package, from)).package, line);
-    m.at.is_pls.put(text_in(order, text::is_pls, from), line);
+    m.at.unit.put(text_in(order.get(), text::unit, from), line);
+    m.at.package.put(SeparateHowpak(text_in(order.get(), text::package, from)).package, line);
+    m.at.is_pls.put(text_in(order.get(), text::is_pls, from), line);
   }
   if (!is_typed(m.at.price, line)) put_exact_price(m, price_in_order(m, line), line);
   if (!is_typed(m.at.unit_cost, line)) put_cost(m, line);
-  const composite_account a = is_customers_own(m, order) ? account_on(order, from) : composite_account{};
+  const composite_account a =
+      is_customers_own(m, order.get()) ? account_on(order.get(), from) : composite_account{};
   if (a.account && !is_typed(m.at.account, line)) m.at.account.put_account(a, line);
 }
 

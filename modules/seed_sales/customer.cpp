@@ -1,10 +1,10 @@
 #include "customer.h"
-#include "credited.h"
 
 #include <cmath>
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "credited.h"
 #include "grkit/line_worth.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
@@ -12,6 +12,7 @@
 #include "modules/selling/selling.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
+#include "slotio/typed_marks.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/name.h"
@@ -151,8 +152,13 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   return account;
 }
 
+static bool is_taxed_as_ordered(const seed_sale_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  return from && tells_typed(text_in(order.get(), seed_order::text::lines_typed, from), "TX");
+}
+
 static void tax_as_usual(const seed_sale_block& m, int line) {
-  if (!m.at.taxable.empty(line) && !is_typed(m.at.taxable, line))
+  if (!m.at.taxable.empty(line) && !is_typed(m.at.taxable, line) && !is_taxed_as_ordered(m, line))
     m.at.taxable.put(usual_tax_mark(m, line), line);
 }
 

@@ -6,6 +6,7 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
+#include "orders.h"
 #include "screen/screen.h"
 #include "seed_sales.h"
 #include "seed_units.h"
@@ -14,6 +15,7 @@
 #include "sums.h"
 #include "tables/lot.h"
 #include "tables/seed_invoice.h"
+#include "tables/seed_order.h"
 #include "tables/variety.h"
 #include "typed_over.h"
 
@@ -271,6 +273,21 @@ std::string place_of(const seed_sale_block& m, mlDMA lot) {
   return "";
 }
 
+// On a filed document the order's variety was wrong, too: what was typed for it there is meant for the right
+// one.
+void keep_typed_on_order(const seed_sale_block& m, int line) {
+  using at = seed_sale_fields;
+  constexpr std::pair<const char*, field at::*> cells[] = {
+      {"UM", &at::unit},      {"PA", &at::package},   {"LOC", &at::location}, {"DE", &at::description},
+      {"UP", &at::price},     {"TX", &at::taxable},   {"VX", &at::is_vat},    {"VR", &at::vat_rate},
+      {"ZO", &at::agreement}, {"TR", &at::treatment}, {"CT", &at::coating}};
+  const line_source source = m.doc_address && !credits_sale(m) ? source_of(m, line) : line_source{};
+  if (!source.line) return;
+  const std::string typed = text_in(source.order.get(), seed_order::text::lines_typed, source.line);
+  for (const auto& [label, cell] : cells)
+    if (tells_typed(typed, label)) mark_typed(m.at.*cell, line);
+}
+
 void refuse_item(seed_sale_block& m, int line) {
   m.at.item.put_link(0, line);
   m.at.lot().put_link(0, line);
@@ -450,6 +467,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
   if (before != choice.variety)
     forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
+  if (before && before != choice.variety) keep_typed_on_order(m, line);
   const typed_cells his = typed_on_line(m, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     leave_usual_unit(m, goods_of(m, line), line);

@@ -7,10 +7,12 @@
 #include "orders.h"
 #include "prices.h"
 #include "selling.h"
+#include "slotio/typed_marks.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 
 namespace {
@@ -219,16 +221,22 @@ static bool follow_account(const sale_block& m, int line) {
   return m.at.taxable.text(line) != before;
 }
 
+static bool is_taxed_as_ordered(const sale_block& m, const record_buffer* order, int line) {
+  const int from = order ? line_on_order(m, order, line) : 0;
+  return from && tells_typed(text_in(order, ko::text::lines_typed, from), "TX");
+}
+
 // A stored line doesn't tell whether its mark was typed, nor does one that an order has brought: then it
-// isn't what followed from the customer.
+// isn't what followed from the customer, or the order tells.
 void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
-  const bool may_be_agreed = m.doc_address || (m.sale->made_from && m.sale->made_from(m).link());
+  const record_ptr order = get::read(T_ORDER, m.sale->made_from ? m.sale->made_from(m).link() : 0);
+  const bool may_be_agreed = m.doc_address || order;
   for (int line = last_line(m); line > 0; --line) {
     const std::string mark = m.at.taxable.text(line);
     if (mark.empty() || is_typed(m.at.taxable, line)) continue;
     const char* usual = taxable_before != 'N' && is_taxed(m, line) ? "Y" : "N";
-    if (may_be_agreed && mark != usual)
+    if (may_be_agreed && (mark != usual || is_taxed_as_ordered(m, order.get(), line)))
       mark_agreed(m.at.taxable, line);
     else
       mark_taxed(m, line);

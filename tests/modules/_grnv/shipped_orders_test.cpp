@@ -576,12 +576,22 @@ TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
       "");
 }
 
+// Linden isn't taxed, Otto is: but for the alfalfa, as was typed on the order.
+TEST_F(seed_counter, taxes_what_was_ordered_as_was_typed_for_a_wrong_customer) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 10 | ALF301.A26 | 10 | CLV12.C3\ngo TX:1\nenter N\n"
+                 "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+                 "enter 26001\nclick Sale\npress F10\nexpect NA empty\npress F2\ngo NA\nenter OTTO\n"
+                 "expect TA:1 = N\nexpect TA:2 = Y\n"),
+            "");
+}
+
 // Bromegrass stands on the order, too, at 20.50 and untaxed: clover was meant. Some of it has come back.
 TEST_F(seed_counter, charges_what_was_ordered_when_the_order_has_the_wrong_variety) {
   const std::string clover =
-      "press F2\ngo IN:1\nenter CLV12.C3\nexpect UP:1 = 20.5000\nexpect TA:1 = N\n"
+      "press F2\ngo IN:1\nenter CLV12.C3\nexpect UP:1 = 20.5000\nexpect TA:1 = N\nexpect PK:1 = 25LB BAG\n"
       "expect DE:1 = As agreed\n";
-  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | BRM40.B7\ngo UP:1\nenter 20.50\ngo TX:1\nenter N\n"
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | BRM40.B7\ngo UP:1\nenter 20.50\ngo TX:1\nenter "
+                 "N\ngo PA:1\nenter 25LB BAG\n"
                  "go DE:1\npress Home Shift+End\nenter As agreed\npress F10\nexpect NA empty\npress F9\n"
                  "open NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\npress F10\n"
                  "expect NA empty\n" +

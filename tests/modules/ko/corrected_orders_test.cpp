@@ -415,6 +415,14 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
             "");
 }
 
+// Miller isn't taxed, Baker is: but for the rakes, as was typed on the order.
+TEST_F(orders, are_taxed_as_was_typed_for_a_wrong_customer_on_their_invoice) {
+  EXPECT_EQ(company.play("open KO\nenter MILLER | | 3 | RAKE | 2 | HOSE\ngo TX:1\nenter N\n" + filed +
+                         "open NV\ngo KO\nenter 2001\n" + filed +
+                         "press F2\ngo NM\nenter BAKER\nexpect TX:1 = N\nexpect TX:2 = Y\n"),
+            "");
+}
+
 // From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00. For 3 he pays 5.50.
 TEST_F(orders, delivered_in_parts_go_where_they_did_at_what_the_right_customer_pays_for_all) {
   const std::string part = "open NV\nenter OAKS\ngo KO\nenter 2001\n";
