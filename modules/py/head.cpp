@@ -13,6 +13,7 @@
 #include "modules/document/typed.h"
 #include "py.h"
 #include "rightskit/rightskit.h"
+#include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/emp.h"
 #include "tables/name.h"
@@ -142,6 +143,21 @@ bool has_new_record(const py_block& b, const record_buffer* employee) {
                         counted_toward_limits(b.begun_by) != counted_toward_limits(employee));
 }
 
+// A stored check that paid hours of a time ticket: that stays the wrong one's, and would be paid to him
+// again.
+void tell_whose_ticket(const py_block& b) {
+  const record_ptr ticket =
+      read_of(b.database, T_TICKET, occ_value(b.working_record, py::value::time_ticket, 1));
+  if (!ticket || b.at.ticket.link()) return;
+  const record_ptr name =
+      read_of(b.database, T_NAME, occ_value(ticket.get(), timeticket::value::employee, 1));
+  redisplay();
+  show_alert(alert::plain, ("The hours are on a time ticket of " + text_in(name.get(), name::text::name) +
+                            ".\rWas that name wrong, too? Then void this check, put the ticket right,\r"
+                            "and pay it anew.")
+                               .c_str());
+}
+
 void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr name = read_of(b.database, T_NAME, name_address);
   const mlDMA address = occ_value(name.get(), name::value::employee, 1);
@@ -154,7 +170,9 @@ void take_employee(py_block& b, mlDMA name_address) {
   b.employee = address;
   b.at.address.put(address_line(name.get()));
   list_wage_codes(b, employee.get());
-  if (begins) begin_check(b);
+  if (!begins) return;
+  begin_check(b);
+  tell_whose_ticket(b);
 }
 
 }

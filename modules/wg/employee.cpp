@@ -112,7 +112,7 @@ void take_employee(wg_block& b, mlDMA name_address) {
   if (own_only && !user_may_access(employee)) return refuse_employee(b, "You may not see this employee.");
   const bool is_same = name_address == occ_value(b.working_record, timeticket::value::employee, 1);
   if (is_paid(b) && !is_same)
-    return refuse_employee(b, "This time ticket is paid: it stays that of its employee.");
+    return refuse_employee(b, "This time ticket is paid. Void its paycheck before you change the name.");
   if (!is_same && go_on_with_open_ticket(b, name_address)) return;
   if (!is_same) leave_open_ticket(b, name_address);
   b.at.address.put(address_line(name.get()));

@@ -86,6 +86,20 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+// They were Wade's hours, and Gus was paid. On Wade's own check they would be paid once more to Gus.
+TEST_F(time_ticket, goes_to_the_right_one_when_the_wrong_one_has_been_paid) {
+  const std::string wade = "go NM\npress Home Shift+End\nenter WADE\n";
+  EXPECT_EQ(company.play("pass BOTH a timeticket\n" + new_ticket + "enter GUS | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010 | | | 8\n" + kept +
+                         "close\nopen PY\nenter GUS\npress F10\nexpect @ = Add:\npress F2\n" +
+                         "expect @ = Select:\n" + wade + told("Recompute", "Y") +
+                         told("on a time ticket of Gus Pedersen") +
+                         "press F6\npress F2\nexpect NM = GUS\npress F8\n" + told("Void or delete", "V") +
+                         told("Reopen the timeticket", "Y") + "expect @ = Add:\nclose\n" + newest + wade +
+                         kept + "close\nopen PY\nenter WADE\nexpect GW = 208.00\n"),
+            "");
+}
+
 // Wade's 208.00 are wages of 6010 after all.
 TEST_F(time_ticket, that_names_another_account_once_it_is_paid_takes_its_paycheck_along) {
   ASSERT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6100 | | | 8\n" +
