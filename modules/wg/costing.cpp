@@ -226,6 +226,15 @@ void charge_line(const wg_block& b, const worker& who, int line) {
     b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);
 }
 
+void renew_charge_typed(const wg_block& b, const worker& who, int line) {
+  charge_line(b, who, line);
+  for (const int below : overtime_of(b.at, line)) {
+    if (b.at.charge_typed.empty(below) || is_typed(b.at.charge, below)) continue;
+    for (const field its : {b.at.charge_typed, b.at.charge}) its.put("", below);
+    charge_line(b, who, below);
+  }
+}
+
 typed_charge charge_at_former_price(const wg_block& b, const worker& who, int line, amount hours) {
   const bool was_filed = !b.at.typed_together.empty(line);
   const amount charge = b.at.charge.number(line),

@@ -324,7 +324,8 @@ int did_it_change() {
     b.at.charge_typed.put(b.at.charge.number(line) && has_other_charge(b, worker(b), line) ? "X" : "", line);
   // Whoever empties what a line costs or is billed wants the usual amount; a 0 gives it away.
   if (was_edited() && b.at.cost.is_current() && b.at.cost.empty(line)) renew_cost(b, worker(b), line);
-  if (was_edited() && b.at.charge.is_current() && b.at.charge.empty(line)) charge_line(b, worker(b), line);
+  if (was_edited() && b.at.charge.is_current() && b.at.charge.empty(line))
+    renew_charge_typed(b, worker(b), line);
   return 0;
 }
 

@@ -107,6 +107,8 @@ bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
 void renew_cost(const wg_block&, const worker&, int line);   // that is being emptied
 void charge_line(const wg_block&, const worker&, int line);  // at the price of its hours
+// What was typed is being emptied. Overtime that was split off had got its part of that.
+void renew_charge_typed(const wg_block&, const worker&, int line);
 void keep_burden(const wg_block&);                           // of the lines that are about to be filed
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);

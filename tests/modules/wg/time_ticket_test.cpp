@@ -531,14 +531,16 @@ TEST_F(time_ticket, bills_jobs_what_was_agreed_however_the_hours_are_paid) {
                    "expect JAM:1 = 300.00\nexpect JAM:2 = 250.00\n"),
       "");
   // Marco's hours have no price. Nine were worked, for the same bill. Dana's come with her salary.
-  EXPECT_EQ(company.play("pass make O/T line | Y\n" + new_ticket + "enter MARCO | 06012026 | 06142026\n" +
-                         "enter 06012026 | 6010+SHED | | | 10\nclick Jobs\ngo JAM:1\nenter 400.00\n" +
-                         "go JAM:2\nenter 100.00\nclick Hours\ngo UN:1\npress Home Delete x9\nenter 9\n" +
-                         "expect UN:2 = 1.00\nclick Jobs\nexpect JAM:1 = 444.45\nexpect JAM:2 = 55.55\n" +
-                         "press F6\nenter DANA | 06012026 | 06142026\ngo DT:1\nenter 06012026\nclick Jobs\n" +
-                         "go CA:1\nenter REPAIR\nclick Hours\ngo CD:1\nenter 0\nexpect UN:1 = 80.00\n" +
-                         "click Jobs\nexpect JAM:1 = 6,000.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass make O/T line | Y\n" + new_ticket + "enter MARCO | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+SHED | | | 10\nclick Jobs\ngo JAM:1\nenter 400.00\n" +
+                   "go JAM:2\nenter 100.00\nclick Hours\ngo UN:1\npress Home Delete x9\nenter 9\n" +
+                   "expect UN:2 = 1.00\nclick Jobs\nexpect JAM:1 = 444.45\nexpect JAM:2 = 55.55\n" +
+                   "go JAM:1\npress Home Shift+End Delete Enter\nexpect JAM:1 empty\nexpect JAM:2 empty\n" +
+                   "press F6\nenter DANA | 06012026 | 06142026\ngo DT:1\nenter 06012026\nclick Jobs\n" +
+                   "go CA:1\nenter REPAIR\nclick Hours\ngo CD:1\nenter 0\nexpect UN:1 = 80.00\n" +
+                   "click Jobs\nexpect JAM:1 = 6,000.00\n"),
+      "");
   // His travels had been entered as a bonus, his hours without their wage code. Her first line goes, and the
   // other one bears her salary.
   EXPECT_EQ(company.play(
