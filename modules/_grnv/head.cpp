@@ -276,9 +276,9 @@ static void drop_customer(invoice_block& m) {
   const bool was_exempt = m.is_exempt;
   const lines_of_invoice lines(m);
   forget_customer(m);
-  follow_exemption(m, was_exempt);
   leave_ship_to(m);
   m.at.customer.clear();
+  follow_exemption(m, was_exempt);  // a filed invoice says how he was taxed
   m.at.address.put("");
   lines.follow();
 }

@@ -206,20 +206,6 @@ lot_move at_lots_cost(std::span<const lot_move> filed, lot_move line) {
   return line;
 }
 
-// What a line costs unless a clerk types it: what it did before. Other seed, and that for which he has typed
-// another cost until now, costs what it would have when the invoice was filed first. `standing`: what the
-// lines of the stored version have moved.
-cost_split usual_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,
-                      const lot_move& m) {
-  const record_buffer* const stored = standing_version(f);
-  const int before = former_line(stored, f.record.get(), n);
-  if (!before || has_typed_cost(stored, before))
-    return costs_when_filed(f.notes.database, goods, stored ? journal_of(f) : 0, standing)
-        .worth_of_part(m.quantity);
-  const lot_move former = at_lots_cost(standing, stored_move_of(stored, before));
-  return worth_of(goods, m.quantity, &former);
-}
-
 // The line says what it did, and a bushel, or a thousand seeds, turned out to be more or less than that: its
 // cost was that of the former weight.
 bool is_weighed_anew(const filing& f, int n, const lot_move& m) {
@@ -229,6 +215,20 @@ bool is_weighed_anew(const filing& f, int n, const lot_move& m) {
          shipped_quantity(stored, before) == shipped_quantity(now, n) &&
          text_in(stored, text::unit, before) == text_in(now, text::unit, n) &&
          text_in(stored, text::unit_cost, before) == text_in(now, text::unit_cost, n);
+}
+
+// What a line costs unless a clerk types it: what it did before. Other seed, that for which he has typed
+// another cost until now, and what is weighed anew costs what it would have when the invoice was filed first.
+// `standing`: what the lines of the stored version have moved.
+cost_split usual_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,
+                      const lot_move& m) {
+  const record_buffer* const stored = standing_version(f);
+  const int before = former_line(stored, f.record.get(), n);
+  if (!before || has_typed_cost(stored, before) || is_weighed_anew(f, n, m))
+    return costs_when_filed(f.notes.database, goods, stored ? journal_of(f) : 0, standing)
+        .worth_of_part(m.quantity);
+  const lot_move former = at_lots_cost(standing, stored_move_of(stored, before));
+  return worth_of(goods, m.quantity, &former);
 }
 
 void put_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,

@@ -253,6 +253,14 @@ TEST_F(seed_counter, keeps_the_tax_rate_when_an_invoice_is_filed_again) {
       "");
 }
 
+// Linden is exempt. It was sold for cash to somebody who has no record, and is not.
+TEST_F(seed_counter, taxes_a_filed_invoice_that_turns_out_to_be_for_nobody_on_file) {
+  EXPECT_EQ(play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                 "press F10\nexpect NA empty\npress F2\ngo NA\npress Delete Enter\ngo OO\nenter Tim Lee\n"
+                 "expect TM = 147.40\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 // 3.00 and 17.5 % were typed by mistake. The inoculant has no value added tax.
 TEST_F(seed_counter, has_the_former_value_added_tax_when_a_typed_one_is_emptied) {
   EXPECT_EQ(play(R"(pass Prebuy
