@@ -25,9 +25,10 @@ struct order_layout {
 
 stock open_lines(const record_buffer* item, const order_layout& in) {
   stock lines;
+  std::unordered_set<mlDMA> seen;
   for (int n = 1, count = occ_count_values(item, in.orders); n <= count; ++n) {
     const mlDMA address = occ_value(item, in.orders, n);
-    if (occ_locate_value(item, in.orders, address) != n) continue;
+    if (!seen.insert(address).second) continue;
     const record_ptr order = read(in.table, address);
     const record_buffer* r = order.get();
     for (int line = occ_count_values(r, in.item); line > 0; --line)
