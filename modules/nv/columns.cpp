@@ -132,6 +132,11 @@ void amount_or_certificate_typed(nv_block& m, int line) {
   if (is_emptied) charge_share_of_order(m, line);
 }
 
+void code_typed(nv_block& m, int line) {
+  price_code_typed(m, line);
+  charge_share_of_order(m, line);
+}
+
 void tax_mark_typed(nv_block& m, int line) {
   taxable_typed(m, line);
   calculate_line(m, line);
@@ -182,7 +187,7 @@ constexpr follow_up<sale_fields> of_sales[] = {
     {&sale_fields::shipped, quantity_typed<shipped_typed>, totals::tax_from_rate},
     {&sale_fields::item, on_sale<calculate_line>, totals::tax_from_rate},
     {&sale_fields::description, on_sale<description_typed>, totals::tax_as_it_stands},
-    {&sale_fields::price_code, on_sale<price_code_typed>, totals::tax_from_rate},
+    {&sale_fields::price_code, code_typed, totals::tax_from_rate},
     {&sale_fields::price, price_or_certificate_typed, totals::tax_from_rate},
     {&sale_fields::line_amount, amount_or_certificate_typed, totals::tax_from_rate},
     {&sale_fields::taxable, tax_mark_typed, totals::tax_from_rate},

@@ -438,6 +438,17 @@ TEST_F(orders, delivered_in_parts_go_where_they_did_at_what_the_right_customer_p
       "");
 }
 
+// Green was typed for Miller, an exempt farm. A price level and a tax were agreed.
+TEST_F(orders, and_their_invoices_cost_what_was_agreed_when_both_get_the_right_customer) {
+  EXPECT_EQ(company.play("open KO\nenter GREEN | | 2 | HOSE\ngo PC:1\nenter C\ngo QO:2\nenter 1 | CLOVER\n"
+                         "go TX:2\nenter Y\ngo TR\nenter NET 15\n" +
+                         filed + "open NV\ngo KO\nenter 2001\n" + filed + "open KO\npress F2\ngo NM\n" +
+                         "enter MILLER\npress F10\n" + told("has been invoiced to GREEN", "Y") +
+                         "expect @ = Add:\nopen NV\npress F2\ngo NM\nenter MILLER\nexpect PC:1 = C\n" +
+                         "expect UP:1 = 35.00\nexpect TX:2 = Y\nexpect TR = NET 15\n" + filed),
+            "");
+}
+
 // An account that came from the line above gives way to the item's own, and so does what was typed for the
 // original of a copied line.
 TEST_F(orders, and_invoices_sell_another_item_on_purpose_as_if_it_were_typed_at_once) {
