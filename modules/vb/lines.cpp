@@ -249,9 +249,11 @@ static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_ano
                       const composite_account& told) {
   put_usual_quantity(m, m.own.received, line);
   const typed_cells his({m.at.description}, line);
+  const bool is_his_account = is_typed(m.at.account, line);
   take_item(m, item, line, !m.own.order.link() || is_another);
   put_told_account(m, line, told);
   if (is_another) take_ordered_terms(m, line);
+  if (is_his_account) put_told_account(m, line, told);
   his.put(line);
   const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);

@@ -280,10 +280,22 @@ void take_lines_as_from(vb_block& m, mlDMA order) {
   m.order_state = 0;
 }
 
+static bool is_on_another_line(const vb_block& m, const open_lines& ordered, int from, int line) {
+  for (int n = last_line(m); n > 0; --n)
+    if (n != line && ordered.line_numbered(m.own.order_line.number(n)) == from) return true;
+  return false;
+}
+
+static void copy_typed_words_and_account(const vb_block& m, const record_buffer* order,
+                                         const std::string& typed, int from, int line) {
+  if (tells_typed(typed, "DS")) m.at.description.put(text_in(order, bq::text::description, from), line);
+  if (tells_typed(typed, "AC")) m.at.account.put_account(order_account(purchase_orders, order, from), line);
+}
+
 // `copy`: what the order says of the line's item or service, if it has that.
 //
-// The order may name a wrong item, which is put right on its filed bill first: the cost that was typed for it
-// is what the vendor asks for the right one.
+// The order may name a wrong item, which is put right on its filed bill first: what was typed beside it is
+// meant for the right one.
 static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_line) copy) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
@@ -291,12 +303,16 @@ static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_li
   const open_lines ordered(purchase_orders, order.get());
   const int own = ordered.line_numbered(m.own.order_line.number(line));
   if (item && ordered.goods[own].item == item) return copy(m, order.get(), own, line);
-  if (own && item && m.doc_address && tells_typed(text_in(order.get(), bq::text::lines_typed, own), "UC"))
-    return copy_price_of_line(m, order.get(), own, line);
+  const bool is_wrong_there = own && item && m.doc_address;
+  const std::string typed = is_wrong_there ? text_in(order.get(), bq::text::lines_typed, own) : "";
+  if (copy == copy_terms_of_line) copy_typed_words_and_account(m, order.get(), typed, own, line);
+  if (tells_typed(typed, "UC")) return copy_price_of_line(m, order.get(), own, line);
   const int from =
       item ? occ_locate_value(order.get(), bq::value::item, item)
            : line_with_words(purchase_orders, order.get(), m.at.description.text(line), own ? own : line);
-  if (from) copy(m, order.get(), from, line);
+  if (!from) return;
+  if (item && is_on_another_line(m, ordered, from, line)) copy = copy_price_of_line;
+  copy(m, order.get(), from, line);
 }
 
 void take_ordered_terms(const vb_block& m, int line) { copy_of_order(m, line, copy_terms_of_line); }

@@ -192,6 +192,20 @@ TEST_F(purchase_order, with_a_wrong_item_tells_what_the_right_one_costs_on_its_b
             "");
 }
 
+// Rakes are ordered for the yard, and hoses twice by mistake: shovels are meant on the first line. The bill
+// is put right before the order.
+TEST_F(purchase_order, with_a_wrong_item_tells_what_else_was_agreed_for_the_right_one_on_its_bill) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo AC:1\nenter 5040\ngo QO:2\n"
+                   "enter 5 | RAKE\ngo UC:2\nenter 9.00\ngo QO:3\nenter 2 | SHOVEL\n" +
+                   filed + "pass lies in the stock | Y\nopen VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" +
+                   filed +
+                   "press F2\ngo IN:1\nenter RAKE\nexpect AC:1 = 5040\nexpect UP:1 = 9.0000\n"
+                   "go IN:3\nenter HOSE\nexpect AC:3 = 1230\ngo AC:3\nenter 5040\ngo IN:3\n"
+                   "enter GLOVES\ngo IN:3\nenter SHOVEL\nexpect AC:3 = 5040\n"),
+      "");
+}
+
 // Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
