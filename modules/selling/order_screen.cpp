@@ -185,17 +185,34 @@ int line_on_order(const sale_block& m, const record_buffer* order, int line) {
   return open_lines(sales_orders, order).line_numbered(m.at.order_line.number(line));
 }
 
+static kit_role role_on(const record_buffer* order, int line) {
+  return role_in(flags_from_text(text_in(order, ko::text::kit_code, line).c_str()));
+}
+
+// That names another item than stands here, and what was typed for it into the column. 0: it doesn't.
+static int line_with_other_item(const sale_block& m, const record_buffer* order, int line,
+                                const char* column) {
+  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
+  const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
+             is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), column),
+             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
+  return is_other && is_typed && is_alone ? own : 0;
+}
+
 std::vector<int> lines_agreed_for(const sale_block& m, int line, const record_buffer* order,
                                   const order_lines& told) {
   const auto off = [&](int from) {
     return std::abs(price_on_screen(m, told.prices.number(from)) - m.at.price.number(line));
   };
-  const int own = line_on_order(m, order, line);
+  const auto says_the_same = [&](int from) {
+    return occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
+           text_in(order, ko::text::description, from) == m.at.description.text(line);
+  };
+  const int own = line_on_order(m, order, line),
+            meant = m.doc_address ? line_with_other_item(m, order, line, "UP") : 0;
   std::vector<int> lines;
   for (int from = own ? own : 1, last = own ? own : told.prices.lines(); from <= last; ++from)
-    if (occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
-        text_in(order, ko::text::description, from) == m.at.description.text(line) && off(from) <= 1)
-      lines.push_back(from);
+    if ((from == meant || says_the_same(from)) && off(from) <= 1) lines.push_back(from);
   std::ranges::stable_sort(lines, {}, off);
   return lines;
 }
@@ -243,10 +260,6 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   return occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
 }
 
-static kit_role role_on(const record_buffer* order, int line) {
-  return role_in(flags_from_text(text_in(order, ko::text::kit_code, line).c_str()));
-}
-
 // The order, and which of its lines a mistyped item was put right to. 0: none, or one of a kit that has no
 // price of its own.
 struct agreed_line_of {
@@ -289,32 +302,26 @@ static void take_agreed_words(const sale_block& m, const agreed_line_of& agreed,
   if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
 }
 
-// That names another item than stands here, and what was typed for it into the column. 0: it doesn't.
-static int line_with_other_item(const sale_block& m, const record_buffer* order, int line,
-                                const char* column) {
-  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
-  const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
-             is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), column),
-             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
-  return is_other && is_typed && is_alone ? own : 0;
-}
-
 // On a filed invoice the order's item was wrong, too: what was typed for it there is meant for the right one.
 static void take_what_was_meant(const sale_block& m, agreed_line_of& agreed, int line, const char* column) {
   const int wrong = m.doc_address ? line_with_other_item(m, agreed.order.get(), line, column) : 0;
   if (wrong) agreed.from = wrong;
 }
 
-void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
+bool take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
   constexpr std::pair<const char*, decltype(&take_agreed_mark)> terms[] = {
       {"TX", take_agreed_mark}, {"DS", take_agreed_words}, {"AC", take_agreed_account}};
   agreed_line_of agreed(m, address, former, line);
   const int with_item = agreed.from;
+  bool has_some = false;
   for (const auto& [column, take] : terms) {
     agreed.from = with_item;
     take_what_was_meant(m, agreed, line, column);
-    if (is_agreed_with_customer(m, agreed)) take(m, agreed, line);
+    if (!is_agreed_with_customer(m, agreed)) continue;
+    take(m, agreed, line);
+    has_some = true;
   }
+  return has_some;
 }
 
 void follow_order_where_emptied(const sale_block& m, field column, int line) {

@@ -86,7 +86,8 @@ bool put_agreed_price(const sale_block&, const record_buffer* order, int from, i
 // For a line whose item was mistyped, and is put right: `former` stood there, or one that was refused.
 bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
 // Then what his customer was told beside the price: words of its own, whether it is taxed; and its account.
-void take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
+// False: nothing.
+bool take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
 // Of a line whose tax mark or account the clerk has emptied: the order's is the usual one.
 void follow_order_where_emptied(const sale_block&, field column, int line);
 // The customer's exemption may have begun since he ordered, or ended: he is taxed as he is by now.

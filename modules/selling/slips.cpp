@@ -275,8 +275,8 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   const mlDMA before = former == m.at.item.link(line) ? refused_item : former;  // it is named once more
   const bool is_charged = charge_as_noted(m, former, line) ||
                           (!has_told_cost(m, line) && charge_agreed_price(m, order, before, line));
-  take_agreed_terms(m, order, former, line);
-  return charge_as_told(m, line) || is_charged;
+  const bool has_terms = take_agreed_terms(m, order, former, line);
+  return charge_as_told(m, line) || is_charged || has_terms;
 }
 
 // A stored document keeps its prices; on a new one what the clerk has typed stays. Another customer has

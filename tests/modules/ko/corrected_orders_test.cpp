@@ -400,6 +400,15 @@ TEST_F(orders, with_a_wrong_item_tell_what_was_meant_for_the_right_one_on_their_
             "");
 }
 
+// What was typed beside the rakes, too. 3.33 a piece is a cent less than was agreed for all.
+TEST_F(orders, with_a_wrong_item_tell_what_was_agreed_for_the_right_one_on_their_invoice) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo XP:1\nenter 10\ngo TX:1\nenter N\ngo AC:1\n"
+                         "enter 4060\n" +
+                         filed + "open NV\ngo KO\nenter 2001\n" + filed +
+                         "press F2\ngo IN:1\nenter SHOVEL\nexpect AC:1 = 4060\nexpect GT = 10.00\n"),
+            "");
+}
+
 // The invoices are also filed with the wrong item, one of them at a price of its own.
 TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agreed) {
   const std::string mistyped = "go IN:1\nenter SHOVEL\nexpect TX:1 = Y\n",
