@@ -148,6 +148,19 @@ std::string about_former_account(card& before, card& now, const std::vector<wage
          " there, on each of its days.";
 }
 
+// Likewise, of what its jobs were charged.
+std::string about_former_charges(card& before, card& now, const std::vector<wage_line>& lines) {
+  constexpr std::pair<const char*, const char*> charges[] = {{"BURDEN", "Job cost"}, {"CHARGE", "To bill"}};
+  std::string columns;
+  for (const auto& [label, column] : charges)
+    if (cell(before, label, 0) != cell(now, label, 0))
+      columns += (columns.empty() ? "" : " and ") + std::string(column);
+  const auto is_for_job = [](const wage_line& line) { return line.account.job != 0; };
+  if (columns.empty() || std::ranges::none_of(lines, is_for_job)) return "";
+  return "Jobs are still charged as before for the employee's open time ticket.\rIf that was wrong, empty " +
+         columns + " there, on each of its lines.";
+}
+
 bool is_meant(const doubt& d) {
   if (ask_yes_no(message::caution, (d.question + ". File anyway").c_str()) == 1) return true;
   go_to(find_label(d.label), d.line);
@@ -173,7 +186,8 @@ bool is_paid_as_meant(card& now) {
   const int db = current_database();
   const std::vector<wage_line> days = lines_of_ticket(db, open_ticket(db, now.address));
   std::vector<std::string> notes{about_former_rate(before, now, days),
-                                 about_former_account(before, now, days)};
+                                 about_former_account(before, now, days),
+                                 about_former_charges(before, now, days)};
   std::erase(notes, "");
   // What filing refuses is told first: else the user would have to answer once more after that.
   if ((doubts.empty() && notes.empty()) || !can_be_filed(before, now)) return true;

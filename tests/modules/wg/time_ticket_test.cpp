@@ -321,7 +321,7 @@ TEST_F(time_ticket, that_is_corrected_costs_its_job_the_burden_of_then) {
   const std::string empty = "press Home Shift+End Delete Enter\n";
   EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +FENCE | | | 8\n" +
                          kept + "open EMP\nenter WADE\nclick Pay\ngo BURDEN\nenter *1.50\npress F10\n" +
-                         "expect CODE empty\nclose\n" + newest +
+                         told("empty Job cost there") + "expect CODE empty\nclose\n" + newest +
                          "go UN:1\nenter 4\nexpect JCS:1 = 130.00\ngo DT:2\nenter 06022026 | | | | 1\n" +
                          "expect JCS:2 = 39.00\nclick Jobs\ngo JCS:1\npress Home Shift+End\nenter 500.00\n" +
                          "go JCS:1\n" + empty + "expect JCS:1 = 130.00\ngo JCS:1\n" + empty +
