@@ -36,6 +36,19 @@ static bool print_item_labels(const order_conversion& c) {
   return all;
 }
 
+// An item without a label of its own gets the usual one or, where none is set, that of the first box which
+// has one.
+static std::vector<std::string> formats_of(const order_conversion& c, const std::vector<mlDMA>& boxes) {
+  std::vector<std::string> all;
+  std::string usual = c.box_label;
+  for (const mlDMA box : boxes) {
+    all.push_back(label_of_item(get::read(T_ITEM, box).get(), label_mark::box, c.firms));
+    if (usual.empty()) usual = all.back();
+  }
+  std::ranges::replace(all, "", usual);
+  return all;
+}
+
 // Boxes that follow each other and get the same label.
 struct box_run {
   std::string label;
@@ -43,9 +56,9 @@ struct box_run {
 };
 static std::vector<box_run> runs_of(const order_conversion& c, const std::vector<mlDMA>& boxes) {
   std::vector<box_run> runs;
-  for (int n = 1; n <= static_cast<int>(boxes.size()); ++n) {
-    std::string label = label_of_item(get::read(T_ITEM, boxes[n - 1]).get(), label_mark::box, c.firms);
-    if (label.empty()) label = c.box_label;
+  int n = 0;
+  for (const std::string& label : formats_of(c, boxes)) {
+    ++n;
     if (runs.empty() || runs.back().label != label) runs.push_back({label, n});
     runs.back().to = n;
   }

@@ -89,6 +89,11 @@ TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way)
   occ_put_value(bouquet.get(), inventory::value::role_names, 5,
                 get::find_exact(T_NAME, name::index::code, "DESMOTEK"));
   ASSERT_TRUE(rcwrtd(db, bouquet));
+  // No label is usual for boxes, and only one of their items names one: the other gets that, too.
+  ASSERT_TRUE(put_setting(company_slot, "BOXL", ""));
+  record_ptr box(rcredl(db, get::find_exact(T_ITEM, inventory::index::number, "CASE-ROM")));
+  occ_put_text(box.get(), inventory::text::label_marks, 0, "");
+  ASSERT_TRUE(rcwrtd(db, box));
   firms.nursery.close();
   ASSERT_EQ(firms.nursery.play("wait 2000"), "");  // the labels' formats arrive
   ASSERT_EQ(firms.nursery.play(R"(
