@@ -65,7 +65,7 @@ static bool asks_to_delete_copies(const job_block& b) {
     numbers += (numbers.empty() ? "" : ", ") + get::number_of(T_JOB, copy);
   return !numbers.empty() &&
          ask_yes_no(
-             message::plain,
+             message::caution,
              ("Made from a class for this job, and no longer named on it: " + numbers + "\rDelete").c_str());
 }
 

@@ -286,11 +286,12 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
 }
 
 TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were_deleted) {
-  EXPECT_EQ(company.play("open JOB\nenter J1\nenter Barn\nclick Estimate\ngo QO:1\n"
-                         "enter 2 | RAKE | 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+G\nexpect EST = 120.00\n"
-                         "press Ctrl+Delete Ctrl+Delete\nexpect EST = 40.00\n"
-                         "click Job\ngo OW\nenter VALLEY\nclick Estimate\ngo IN:1\nenter RAKE\n"
-                         "expect UP:1 = 18.50\ngo IN:1\nenter HOSE\nexpect EST = 37.00\n"),
+  EXPECT_EQ(company.play(
+                "open JOB\nenter J1\nenter Barn\nclick Estimate\ngo QO:1\n"
+                "enter 2 | RAKE | 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+G\nexpect EST = 120.00\n"
+                "press Ctrl+Delete Ctrl+Delete\nexpect EST = 40.00\n"
+                "click Job\ngo OW\nenter VALLEY\nclick Estimate\ngo IN:1\nenter RAKE\n"
+                "expect UP:1 = 18.50\ngo IN:1\nenter HOSE\nexpect EST = 37.00\n"),
             "");
   // A typed price and text stay when a mistyped item is put right, also on a filed job. The usual price
   // follows the quantity.
