@@ -315,17 +315,22 @@ static void forget_order(const sheet_block& m, const record_buffer* former) {
   if (is_brought(m.at.name, occ_value(former, seed_order::value::customer, 1))) m.at.name.clear();
 }
 
+// What nobody has told otherwise.
+static void take_order(const sheet_block& m, const record_buffer* order) {
+  if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order, seed_order::fixed::ship_date_first));
+  if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order, seed_order::value::ship_to, 1));
+  if (!m.at.name.link()) put_name(m.at.name, occ_value(order, seed_order::value::customer, 1));
+}
+
 int order_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   record_ptr former;
   const record_ptr order = take_sales_order(m, m.at.order, former);
-  if (!order) return 0;
+  if (!order && !former) return 0;
   const int screenings = screenings_charge(m);
   forget_order(m, former.get());
-  if (m.at.ship_date.empty()) m.at.ship_date.put_day(day_in(order.get(), seed_order::fixed::ship_date_first));
-  if (m.at.grower.empty()) put_name(m.at.grower, occ_value(order.get(), seed_order::value::ship_to, 1));
-  if (!m.at.name.link()) put_name(m.at.name, occ_value(order.get(), seed_order::value::customer, 1));
+  if (order) take_order(m, order.get());
   move_screenings(m, screenings);
   m.at.address.put(address_line(read_of(m.database, T_NAME, m.at.name.link()).get()));
   return 0;

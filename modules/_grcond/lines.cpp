@@ -431,7 +431,8 @@ void note_lots_made(const sheet_block& m) {
   for (int n = m.screen->mode == processing ? m.to.lines() : 0; n; --n) {
     const mlDMA lot = m.to.lot().link(n);
     const amount made = has_moved ? m.to.quantity.quantity(n) : 0;
-    const bool is_new = lot && lot != m.from.lot().link(n) && on_hand(m.to, n) == made;
+    const bool is_new =
+        lot && lot != m.from.lot().link(n) && on_hand(m.to, n) == made && !is_typed(m.to.location, n);
     m.to.location.put_link(is_new && m.to.location.text(n) == place_of_seed(m, n), n);
   }
 }

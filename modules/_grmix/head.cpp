@@ -114,9 +114,8 @@ int order_field() {
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   record_ptr former;
   const record_ptr order = take_sales_order(m, m.at.order, former);
-  if (!order) return 0;
   if (former) forget(m, told_by(m.database, former.get()));
-  fill(m, told_by(m.database, order.get()));
+  if (order) fill(m, told_by(m.database, order.get()));
   return 0;
 }
 

@@ -297,10 +297,10 @@ record_ptr take_sales_order(any_sheet& m, field at, record_ptr& former) {
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_ORDER, seed_order::index::number, typed);
   record_ptr order = read_of(m.database, T_SEED_ORDER, found);
   at.put_link(order ? found : 0);
-  if (order) {
-    at.put(text_in(order.get(), seed_order::text::number));
+  if (order) at.put(text_in(order.get(), seed_order::text::number));
+  if (order || typed.empty()) {
     former = read_of(m.database, T_SEED_ORDER, std::exchange(m.last_order, found));
-  } else if (!typed.empty()) {
+  } else {
     show_alert(alert::plain, order_not_found);
     at.go();
   }

@@ -193,7 +193,8 @@ bool accounts_fit(const any_sheet&, const sheet_fields&, sheet_side);
 bool weigh_line(document_block&, const sheet_fields&, int line, bool in_pounds = false);
 
 int take_account(any_sheet&);                // the current field was changed
-// Its number was typed there; null: it is none. `former`: the one that was named before.
+// Its number was typed there; null: it is none. `former`: the one that was named before, also when it was
+// emptied now.
 record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
 bool head_accepted(const any_sheet&, field number, field flags);  // for `check`; nothing stands refused
 constexpr char order_not_found[] = "Sales order not found";

@@ -118,6 +118,11 @@ TEST_F(seed_plant, places_a_lot_that_a_filed_sheet_has_made_where_the_right_seed
   };
   EXPECT_EQ(company.play(corrected("A27", "A26") + "expect TLO:1 = WH1\n" + filed), "");
   EXPECT_EQ(company.play(corrected("A26", "A27") + "expect FLO:1 = WH2\nexpect TLO:1 = WH1\n"), "");
+  // Unless it was told to lie there
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
+                         "go IT:1\nenter ALF301.N6\ngo TLO:1\nenter WH2\n" +
+                         filed + "press F2\ngo IF:1\nenter ALF301.A26\nexpect TLO:1 = WH2\n"),
+            "");
 }
 
 // 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.

@@ -527,15 +527,19 @@ TEST_F(blender, asks_before_a_blend_of_a_closed_month_becomes_unfinished) {
 }
 
 TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_day) {
-  EXPECT_EQ(company.play("pass Customer has Prebuy\npass Calculate a discount | N\n"
+  EXPECT_EQ(company.play("pass Customer has Prebuy\npass Calculate a discount | N\npass Abandon | Y\n"
                          "open KO\nenter LINDEN\ngo SD\nenter 01152027\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\nenter RUSK\ngo OQ\nenter 100 | CRN4210\n"
                          "press F10\nexpect NA empty\npress F9\n"
                          "open BLEND\ngo KO\nenter 26002\nexpect NA = RUSK\n"
                          "go KO\nenter 9999\nmessage Sales order not found\nanswer\n"
                          "go KO\npress Ctrl+A\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
+                         // The blend is for no order, and for nobody
+                         "go KO\npress Ctrl+A Backspace Enter\nexpect NA empty\nexpect SH empty\n"
+                         "press F9\nopen PROCESS\nclick Work\ngo KO\nenter 26001\nexpect NA = LINDEN\n"
+                         "go KO\npress Ctrl+A Backspace Enter\nexpect NA empty\npress F9\nopen BLEND\n"
                          // A customer who was typed isn't the wrong order's
-                         "press F6\ngo NA\nenter RUSK\ngo KO\nenter 26002\ngo KO\npress Ctrl+A\n"
+                         "go NA\nenter RUSK\ngo KO\nenter 26002\ngo KO\npress Ctrl+A\n"
                          "enter 26001\nexpect NA = RUSK\nexpect ST = NE\nexpect SH = 01152027\n"
                          "go NA\npress Ctrl+A Backspace Enter\nexpect NA = LINDEN\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
