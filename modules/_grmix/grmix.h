@@ -111,8 +111,14 @@ void follow_line_event(const blend_block&);  // a line is about to be deleted or
 int pls_field();
 int weigh();
 int show_stock();
-int pack();
 int multiply_by_acres();
+
+// packaging.cpp
+int pack();
+// Lines of bags that are as many as the finished seed filled before the current field was typed, and nobody
+// has told another number. Then they are as many as it fills now.
+std::vector<int> bags_as_packed(const blend_block&);
+void pack_anew(const blend_block&, const std::vector<int>& lines);
 
 // head.cpp
 int number_field();

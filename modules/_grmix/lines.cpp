@@ -414,17 +414,12 @@ static bool is_told_by_share(const blend_block& m, int line) {
          (at.quantity.empty(line) || (at.item.is_current() && is_told_by_finished(m)));
 }
 
-int line_field() {
-  blend_block& m = current_blend();
-  const field current{current_pws()->curprompt};
-  const int line = current_pws()->curline;
-  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
+static void follow_field(blend_block& m, field current, int line) {
   const blend_side& at = side_of(m, current);
   const bool is_component = &at == &m.from, is_share = current == m.from.share || is_told_by_share(m, line);
   if (current != at.quantity && current != at.cost) fill_emptied(m, at, line);
   if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
-    return 0;
+    return;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
   if (current == m.from.quantity && at.quantity.empty(line))
     put_usual_back(at.quantity, line);
@@ -456,6 +451,15 @@ int line_field() {
   } else if (is_component || forgets_cost) {  // hard seed, a cost, a place
     renew_blend(m, current == m.from.hard ? finding::all : finding::all_but_tests);
   }
+}
+
+int line_field() {
+  blend_block& m = current_blend();
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
+  const std::vector<int> packed = bags_as_packed(m);
+  follow_field(m, {current_pws()->curprompt}, current_pws()->curline);
+  pack_anew(m, packed);
   return 0;
 }
 
@@ -490,38 +494,6 @@ int show_stock() {
   if (!m.screen) return 0;
   const blend_side& at = side_of(m, {current_pws()->curprompt});
   inv_popup(at.goods(line), at.unit.text(line), at.package.text(line));
-  return 0;
-}
-
-static double pounds_held(const std::string& package, const seed_goods& seed) {
-  return package.empty() ? 0 : units_in({"U", package}, {"L"}, seed).value_or(0);
-}
-
-// A bag gets the finished seed that is packed in its size. What no line names, as a pallet, holds all of it.
-static double pounds_to_pack(const blend_block& m, double one_holds) {
-  constexpr double rounding = 0.00005;
-  const std::vector<blend_part> finished = parts_of(m, m.to);
-  double packed_so = 0;
-  for (int n = 1; n <= std::ssize(finished); ++n)
-    if (std::abs(pounds_held(m.to.package.text(n), m.to.goods(n)) - one_holds) < rounding)
-      packed_so += finished[n - 1].pounds();
-  return packed_so != 0 ? packed_so : blended(finished).pounds;
-}
-
-// What one bag holds stands in its own record.
-int pack() {
-  blend_block& m = current_blend();
-  if (!m.screen || !document_edited(m)) return 0;
-  for (int n = 1; n <= m.from.lines(); ++n) {
-    const seed_goods bag = m.from.goods(n);
-    const double holds = pounds_held(bag.variety_text(variety::text::packaging), m.to.goods(1));
-    if (!bag.has_class("PAK") || holds == 0) continue;
-    constexpr double rounding = 0.00005;
-    const double bags = pounds_to_pack(m, holds) / holds;
-    put_component(m, n, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one);
-  }
-  renew_blend(m, finding::all_but_tests);
-  redisplay();
   return 0;
 }
 

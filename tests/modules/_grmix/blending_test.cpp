@@ -386,6 +386,15 @@ TEST_F(blender, counts_all_finished_lots_in_the_right_unit_when_one_was_mistyped
             "");
 }
 
+// 460 pounds fill ten bags, and a thousand twenty. Somebody has counted 22 of them.
+TEST_F(blender, takes_as_many_bags_as_the_right_quantity_fills) {
+  EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\n"
+                         "enter ALF301.A26 | 60 | CLV12.C3 | 400 | BAG50.24\nclick Packaging\n"
+                         "expect QF:3 = 10\ngo QF:1\nenter 600\nexpect QF:3 = 20\ngo QF:3\nenter 22\n"
+                         "go QF:1\nenter 800\nexpect QF:3 = 22\n"),
+            "");
+}
+
 // 980 pounds were weighed. Of 700 and 400 pounds more must have come out than that.
 TEST_F(blender, makes_what_was_weighed_when_a_component_turns_out_to_be_more) {
   EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 60 | CLV12.C3 | 400\n"
