@@ -38,6 +38,7 @@ struct kind_of_document {
   std::string prepared = "";  // steps for what each document names
   std::size_t most_lines = 2;
   const char* office = nullptr;  // the screen on which a filed one is put right; null: the same
+  const char* shown_for = "Select:";  // what its mode says then
 };
 
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
@@ -537,6 +538,25 @@ const kind_of_document kinds[] = {
      .line = {},
      .may_hear = "pass already paid\npass has been used\npass Recompute | Y\n",
      .page = "Pay"},
+    {.name = "time_ticket",  // of an employee whose code is its number: who names him goes on with it
+     .family = "",
+     .screen = "TIMETICKET",
+     .number = "NM",
+     .head = {{"SD", {"0601" + this_year}, cell::always}, {"ED", {"0630" + this_year}, cell::always}},
+     .line = {{"DT", dates, cell::always},
+              {"GL", {"6010+J100", "6040+J100", "6010+J100-1"}, cell::always},
+              {"UN", {"1", "2.5", "2"}, cell::always},
+              {"CD", {"4", "5", "6"}},
+              {"CW", {"LOADER", "SPRAY"}},
+              {"DS", {"Night", "Roof"}},
+              {"CA", {"REPAIR"}, cell::always, 0, "Jobs"},
+              {"JCS", {"95.00", "111.00"}, cell::at_times, 0, "Jobs"},
+              {"JAM", {"222.00", "45.00"}, cell::at_times, 0, "Jobs"}},
+     .page = "Hours",
+     .can_be_voided = false,
+     .prepared = "open EMP\nenter #\nenter Somebody\nclick Pay\ngo RATE\nenter 20.00\npress F10\n"
+                 "expect CODE empty\npress F9\n",
+     .shown_for = "Change:"},
     {.name = "receipt",
      .family = "",
      .screen = "CR",
@@ -1205,7 +1225,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     return texts;
   }
   std::string with_mistake(const document& d) const {
-    const std::string shown = asked_for + "expect @ = Select:\n";
+    const std::string shown = asked_for + "expect @ = " + kind.shown_for + '\n';
     std::string steps = asked_for;
     for (const typed_text& t : as_typed_first(d)) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
     const bool in_office = kind.office && d.put_right == document::once_filed;
