@@ -157,7 +157,8 @@ bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
-  if (!at.item.link(line)) return {.cost = is_typed(at.cost, line) ? at.cost.text(line) : ""};
+  if (!at.item.link(line))
+    return {.place = told_place(m, at, line), .cost = is_typed(at.cost, line) ? at.cost.text(line) : ""};
   const auto told_in = [&](field f) { return is_typed(f, line) ? f.account(line) : composite_account{}; };
   return {.place = told_place(m, at, line),
           .unit = at.unit.text(line),
@@ -376,7 +377,7 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
 // All that went in comes out also where the other variety is counted in another unit. A lot without a place
 // is put where its seed lies, or else where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
-  if (m.screen->mode == receiving && before.variety) measure_anew(m, before.variety, line);
+  if (m.screen->mode == receiving) measure_anew(m, before.variety, line);
   if (before.is_all_that_went_in) let_all_out(m, line);
   if (m.screen->mode == processing && !before.is_place_told) place_new_lot(m, line);
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);

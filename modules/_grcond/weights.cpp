@@ -166,7 +166,9 @@ std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {
 void measure_anew(const sheet_block& m, mlDMA wrong_variety, int line) {
   const std::string unit = m.to.unit.text(line);
   const bool was_told = !m.load.net.quantity(line) || is_typed(m.to.quantity, line);
-  if (wrong_variety == m.to.item.link(line) || is_packed(unit) || was_told) return;
+  if (wrong_variety == m.to.item.link(line) || was_told) return;
+  if (!wrong_variety) return clean_load(m, line);  // nobody could tell how many bushels that was
+  if (is_packed(unit)) return;
   const quiet_units quiet;
   double quantity = m.to.in_units(line);
   if (to_uomf(&quantity, {unit}, {"L"}, {wrong_variety, m.database}) &&

@@ -337,7 +337,8 @@ TEST_F(seed_plant, goes_on_with_what_comes_out_when_nothing_else_goes_in) {
 
 TEST_F(seed_plant, takes_the_right_lot_from_the_place_that_was_told) {
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25\ngo FLO:1\nenter WH2\ngo IF:1\n"
-                         "enter ALF301.A26\nexpect FH:1 = 50LB BAG\nexpect FLO:1 = WH2\n"),
+                         "enter ALF301.A26\nexpect FH:1 = 50LB BAG\nexpect FLO:1 = WH2\n"
+                         "go FLO:2\nenter WH2\ngo IF:2\nenter ALF301.A26\nexpect FLO:2 = WH2\n"),
             "");
 }
 

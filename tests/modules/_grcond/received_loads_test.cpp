@@ -326,6 +326,13 @@ TEST_F(seed_plant, counts_the_bushels_of_a_load_that_was_of_other_seed) {
             "");
 }
 
+// Weighed before anybody had told what it was, 33,600 pounds stood there as so many bushels, for 295,680.00.
+TEST_F(seed_plant, counts_the_bushels_of_a_load_that_was_weighed_first) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo GW:1\nenter 50400 | 16800\ngo U2:1\nenter B\ngo IT:1\n"
+                         "enter WHT88.W2\nexpect U2:1 = B\nexpect QT:1 = 560\nexpect XT:1 = 4928.00\n"),
+            "");
+}
+
 // 7.95 a bushel, as the rye that lies there: neither the contract's 4.95 nor what was typed for the other
 // load.
 TEST_F(seed_plant, knows_what_seed_costs_beside_a_load_with_a_price_of_its_own) {
