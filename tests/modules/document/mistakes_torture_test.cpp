@@ -7,12 +7,10 @@
 // a script.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <climits>
 #include <regex>
 
-#include "tests/fixtures/clerks/clerk.h"
-#include "tests/fixtures/on_file.h"
+#include "tests/fixtures/compared_documents.h"
 
 namespace {
 
@@ -1083,51 +1081,7 @@ const kind_of_document kinds[] = {
      .page = "Packet"},
 };
 
-// What depends on the moment at which something was filed, or how often. A new document also begins with the
-// day of the one before, but after an old one with today.
-const std::set<std::string> left_out = {"EE",
-                                        "USERS",
-                                        "NV EXACT_PRICE",  // the last of its ten decimals
-                                        "NV FLAGS",
-                                        "NV TIME",
-                                        "PY FLAGS",
-                                        "JN FLAGS",
-                                        "KO FLAGS",
-                                        "BQ FLAGS",
-                                        "AGRONOTE TOLD_TIME",
-                                        "BQ STATUS",
-                                        "PROCESS FLAGS",
-                                        "BLEND FLAGS",
-                                        "KO STATUS",
-                                        "KO LINE_ID",
-                                        "KO LAST_LINE_ID",
-                                        "KO LINE_NUMBER",
-                                        "KO LAST_NUMBER",
-                                        "NV LINE_NUMBER",
-                                        "NV ORDER_LINE",
-                                        "INVENTORY ORDERS",
-                                        "LOT ORDERS",
-                                        "INVENTORY PURCHASE_ORDERS",
-                                        "BQ LINE_ID",
-                                        "BQ LINE_NUMBER",
-                                        "BQ LAST_NUMBER",
-                                        "BQ LAST_LINE_ID",
-                                        "VB ORDER_LINE",
-                                        "VB FLAGS",
-                                        "GL SHOWN_BALANCE",
-                                        "INVENTORY COMPONENT_COST",
-                                        "INVENTORY STANDARD_COST",
-                                        "INVENTORY STOCK_NUMBERS",
-                                        "NV ORDER_DATE",
-                                        "KO LAST_INVOICED",
-                                        "BQ SHIP_DATE",
-                                        "KO SHIP_DATE"};
-
-struct typed_text {
-  const cell* into;
-  int line;  // 0: in the head
-  std::string text, mistake;
-};
+using typed_text = ::typed_text<cell>;
 
 struct document {
   int number;
@@ -1139,32 +1093,23 @@ struct document {
 using day = std::vector<document>;
 constexpr int numbers[] = {9001, 9002, 9003, 9004};
 
-struct mistakes : testing::TestWithParam<kind_of_document> {
+struct mistakes : testing::TestWithParam<kind_of_document>, compared_documents {
   const kind_of_document& kind = GetParam();
-  const sample_company company{kind.family};
   const std::string asked_for = std::string("go ") + kind.number + "\nenter #\n";
-  const std::string as_before = company.folder / "before.dat";
-  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
 
+  mistakes() : compared_documents(GetParam().family) {}
   void SetUp() override {
     std::string steps = getenv("TEST_STEPS") ? getenv("TEST_STEPS") : "";
     for (const int number : numbers) steps += numbered(kind.prepared, number);
     if (!steps.empty()) {
       ASSERT_EQ(company.play(kind.may_hear + steps), "");
     }
-    std::filesystem::copy_file(company.file, as_before);
+    keep();
   }
 
   // What a clerk does
   // --------------------------------------------------------------------------------------------
 
-  int roll(std::size_t sides) { return static_cast<int>(dice() % sides); }
-
-  void add_texts(document& d, const std::vector<cell>& cells, int line) {
-    for (const cell& c : cells)
-      if (c.typed == cell::always || !roll(4))
-        d.texts.push_back({&c, line, c.texts[roll(c.texts.size())], ""});
-  }
   void make_mistake(document& d) {
     typed_text& wrong = d.texts[roll(d.texts.size())];
     std::vector<std::string> others = wrong.into->texts;
@@ -1181,9 +1126,9 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
       document& d = all.emplace_back(number);
       d.put_right = static_cast<decltype(document::put_right)>(
           roll(kind.can_be_voided ? document::moments : document::once_voided));
-      add_texts(d, kind.head, 0);
+      add_texts(d.texts, kind.head, 0);
       for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line)
-        add_texts(d, kind.line, line);
+        add_texts(d.texts, kind.line, line);
       const bool has_line_too_many_or_few = !kind.line.empty() && !roll(3);
       if (has_line_too_many_or_few) mistake_lines(d);
       if (!has_line_too_many_or_few || roll(2)) make_mistake(d);
@@ -1193,7 +1138,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   void mistake_lines(document& d) {
     const int lines = d.texts.back().line, line = 1 + roll(lines);
     document other;
-    add_texts(other, kind.line, line);
+    add_texts(other.texts, kind.line, line);
     if (lines > 1 && roll(2))
       d.forgotten = line;
     else
@@ -1255,60 +1200,15 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   static std::string numbered(const std::string& steps, int number) {
     return std::regex_replace(steps, std::regex("#\n"), std::to_string(number) + '\n');
   }
-
-  // What comes of it
-  // --------------------------------------------------------------------------------------------
-
-  std::multiset<std::string> outcome(const std::string& steps) const {
-    std::filesystem::copy_file(as_before, company.file, std::filesystem::copy_options::overwrite_existing);
-    const std::string said = company.play(steps);
-    if (!said.empty()) throw std::runtime_error(said + steps);
-    return on_file(company.file, left_out).lines;
-  }
-  std::string differences(const day& documents) const {
-    const std::multiset<std::string> right = outcome(work(documents, &mistakes::right_at_once)),
-                                     became = outcome(work(documents, &mistakes::with_mistake));
-    std::string all;
-    std::vector<std::string> lines;
-    std::ranges::set_difference(right, became, std::back_inserter(lines));
-    for (const std::string& line : lines) all += "right:  " + line + '\n';
-    lines.clear();
-    std::ranges::set_difference(became, right, std::back_inserter(lines));
-    for (const std::string& line : lines) all += "became: " + line + '\n';
-    return all;
-  }
-
-  // Leaves out what the failure doesn't need. `told` are its differences.
-  void shorten(day& documents, std::string& told) const {
-    const auto leave_out = [&](auto& list, const auto& needless) {
-      for (int n = static_cast<int>(list.size()); n--;) {
-        if (list.size() == 1 || !needless(list[n])) continue;
-        const auto whole = list;
-        list.erase(list.begin() + n);
-        if (const std::string still = differences(documents); still.empty())
-          list = whole;
-        else
-          told = still;
-      }
-    };
-    leave_out(documents, [](const document&) { return true; });
-    for (document& d : documents)
-      leave_out(d.texts,
-                [](const typed_text& t) { return t.into->typed == cell::at_times && t.mistake.empty(); });
-  }
 };
 
 TEST_P(mistakes, that_are_put_right_change_nothing) {
-  const std::chrono::milliseconds all_kinds = std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  const auto end =
-      std::chrono::steady_clock::now() + all_kinds / testing::UnitTest::GetInstance()->test_to_run_count();
-  do {
-    day documents = any_day();
-    std::string told = differences(documents);
-    if (told.empty()) continue;
-    shorten(documents, told);
-    ADD_FAILURE() << told << work(documents, &mistakes::with_mistake);
-  } while (std::chrono::steady_clock::now() < end);
+  play_by_chance([&] { return any_day(); },
+                 [&](const day& documents) {
+                   return differences(work(documents, &mistakes::right_at_once),
+                                      work(documents, &mistakes::with_mistake));
+                 },
+                 [&](const day& documents) { return work(documents, &mistakes::with_mistake); });
 }
 
 INSTANTIATE_TEST_SUITE_P(in_any, mistakes, testing::ValuesIn(kinds),

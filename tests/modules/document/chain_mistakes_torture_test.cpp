@@ -1,0 +1,242 @@
+// An order or quotation is typed with a mistake, and a document is made of it. However both are put right,
+// they come to the same as without it: what is stored, the journal, the stock, all balances.
+//
+// With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. A chain that fails is made as
+// short as possible, and told as a script.
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "tests/fixtures/compared_documents.h"
+
+namespace {
+
+// A cell that both documents have.
+struct cell {
+  std::vector<std::string> texts;
+  const char *ordered, *billed;  // its label on each
+  enum { always, at_times } typed = at_times;
+  const char *ordered_page = "", *billed_page = "";  // to turn to; "": the first
+  bool order_first = false;                          // the bill refuses another than the order's
+};
+
+struct screen_of {
+  const char *name, *number;  // the label of the document's own
+  const char* page = "";      // the first
+  const char* asked = "#";    // its number
+};
+
+struct chain {
+  const char *name, *family;
+  screen_of order, bill;
+  std::string names_order;  // steps, # is the order's number
+  std::vector<cell> head, line;
+  std::string may_hear = "";
+};
+
+void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
+
+const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "STARTER"};
+const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
+const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C3",   "CRN4210.4210-F",
+                                       "CRN4210.4210-R", "SOY24.24-01", "BIGBLUE.N1", "INDIAN.G1"};
+const std::vector<std::string> quantities = {"1", "3", "5", "12"};
+const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
+const std::vector<std::string> customers = {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"};
+constexpr char seed_messages[] =
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\n"
+    "pass exceed | Y\npass prohibited\npass ORGANIC\npass are taken | Y\n";
+
+const std::string questions = "pass contains backordered\npass need the new | Y\npass credit limit | Y\n";
+
+const chain chains[] = {
+    {.name = "invoice_of_an_order",
+     .family = "",
+     .order = {"KO", "KO", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "go KO\nenter #\n",
+     .head = {{customers, "NM", "NM", cell::always, "", "", true},
+              {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"},
+              {{"DANA", "ELI"}, "SM", "SM"},
+              {{"NET 10", "NET 30", "NET 60"}, "TR", "TR"},
+              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {goods, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UP", "UP"},
+              {{"N", "Y"}, "TX", "TX"},
+              {{"4010", "4060"}, "AC", "AC"}},
+     .may_hear = questions},
+    {.name = "invoice_of_a_quotation",
+     .family = "",
+     .order = {"QUOTE", "QN", "Quotation", "Q#"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "go KO\nenter Q#\n",
+     .head = {{customers, "NM", "NM", cell::always, "", "", true}, {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {goods, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UP", "UP"},
+              {{"N", "Y"}, "TX", "TX"}},
+     .may_hear = questions},
+    {.name = "order_of_a_quotation",
+     .family = "",
+     .order = {"QUOTE", "QN", "Quotation", "Q#"},
+     .bill = {"KO", "KO", "Order"},
+     .names_order = "go QT\nenter Q#\n",
+     .head = {{customers, "NM", "NM", cell::always, "", "", true}, {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {goods, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UP", "UP"},
+              {{"N", "Y"}, "TX", "TX"}},
+     .may_hear = questions},
+    {.name = "bill_of_a_purchase_order",
+     .family = "",
+     .order = {"BQ", "BQ", "Order"},
+     .bill = {"VB", "VB", "Goods"},
+     .names_order = "go BQ\nenter #\ngo VI\nenter #\n",
+     .head = {{{"IRONWOOD", "HOLLIS", "BADGER", "BARNYARD"}, "NM", "NM", cell::always, "", "", true},
+              {{"NET 10", "NET 30", "NET 60"}, "TR", "TR"},
+              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "", "Details"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {goods, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UC", "UP"},
+              {{"1200", "1230", "1240"}, "AC", "AC"}},
+     .may_hear = questions},
+    {.name = "invoice_of_a_seed_order",
+     .family = "seed",
+     .order = {"KO", "ON", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "click Shipping\ngo KO:1\nenter #\nclick Sale\n",
+     .head = {{{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
+              {{"NORA", "WALT"}, "SA", "SA"},
+              {{"HOLM", "OTTO"}, "ST", "ST"},
+              {{"NET 10", "NET 45"}, "TE", "TE"}},
+     .line = {{{"5", "12", "20"}, "OQ", "QO", cell::always, "", "", true},
+              {seed, "IN", "IN", cell::always, "", "", true},
+              {{"As agreed", "Blue"}, "DE", "DE"},
+              {prices, "UP", "UP"},
+              {{"Y", "N"}, "TX", "TA"},
+              {{"WH1", "WH2"}, "LOC", "LOC", cell::at_times, "Shipping", "Shipping"},
+              {{"5", "7.5"}, "DI", "DS", cell::at_times, "Fees", "Fees"}},
+     .may_hear = questions + seed_messages},
+    {.name = "invoice_of_a_floral_order",
+     .family = "nursery",
+     .order = {"KO", "KO", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "go KO\nenter #\n",
+     .head = {{{"DESMOTEK"}, "NM", "NM", cell::always},
+              {{"ROSA", "ANA"}, "SM", "SM"},
+              {{"NET 10", "NET 30", "NET 60"}, "TR", "TR"}},
+     .line = {{{"3", "12", "25"}, "QO", "QO", cell::always, "", "", true},
+              {flowers, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UP", "UP"},
+              {{"4020", "4040"}, "AC", "AC"}},
+     .may_hear = questions},
+};
+
+using typed_text = ::typed_text<cell>;
+
+struct document {
+  int number;
+  std::vector<typed_text> texts;
+  enum { before_the_bill, on_the_bill_first, order_first, bill_first, moments } put_right;
+};
+using day = std::vector<document>;
+constexpr int numbers[] = {9001, 9002, 9003, 9004};
+
+struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
+  const chain& kind = GetParam();
+
+  chain_mistakes() : compared_documents(GetParam().family) { keep(); }
+
+  void make_mistake(document& d) {
+    typed_text& wrong = d.texts[roll(d.texts.size())];
+    std::vector<std::string> others = wrong.into->texts;
+    std::erase(others, wrong.text);
+    if (others.empty()) return make_mistake(d);
+    wrong.mistake = others[roll(others.size())];
+    // Another item on a new bill is sent in place of the one that was ordered.
+    const bool is_item = !std::strcmp(wrong.into->billed, "IN");
+    if (is_item && d.put_right == document::on_the_bill_first) d.put_right = document::bill_first;
+    if (wrong.into->order_first && d.put_right != document::before_the_bill)
+      d.put_right = document::order_first;
+  }
+  day any_day() {
+    day all;
+    for (const int number : numbers) {
+      document& d = all.emplace_back(number);
+      d.put_right = static_cast<decltype(document::put_right)>(roll(document::moments));
+      add_texts(d.texts, kind.head, 0);
+      for (int line = 1, lines = 1 + roll(2); line <= lines; ++line) add_texts(d.texts, kind.line, line);
+      make_mistake(d);
+    }
+    return all;
+  }
+
+  enum class on { order, bill };
+  std::string typed(const typed_text& t, const std::string& text, on side) const {
+    const screen_of& s = side == on::order ? kind.order : kind.bill;
+    const std::string page = side == on::order ? t.into->ordered_page : t.into->billed_page,
+                      cell = std::string(side == on::order ? t.into->ordered : t.into->billed) +
+                             (t.line ? ':' + std::to_string(t.line) : "");
+    const std::string steps = "go " + cell + "\npress End Shift+Home\nenter " + text + '\n';
+    return page.empty() ? steps : "click " + page + '\n' + steps + "click " + s.page + '\n';
+  }
+  static inline const std::string filed = "press F10\nexpect @ = Add:\n";
+  static std::string at(const screen_of& s) {
+    return "open " + std::string(s.name) + "\ngo " + s.number + "\nenter " + s.asked + '\n';
+  }
+  static std::string left() { return filed + "close\n"; }
+  std::string put_right(const document& d, on side) const {
+    std::string steps;
+    for (const typed_text& t : d.texts)
+      if (!t.mistake.empty()) steps += typed(t, t.text, side);
+    return steps;
+  }
+  std::string right_at_once(const document& d) const {
+    std::string steps = at(kind.order);
+    for (const typed_text& t : d.texts) steps += typed(t, t.text, on::order);
+    return steps + left() + at(kind.bill) + kind.names_order + left();
+  }
+  std::string with_mistake(const document& d) const {
+    std::string steps = at(kind.order);
+    for (const typed_text& t : d.texts) steps += typed(t, t.mistake.empty() ? t.text : t.mistake, on::order);
+    steps += left();
+    const std::string order_again =
+                          at(kind.order) + "expect @ = Select:\n" + put_right(d, on::order) + left(),
+                      bill_again = at(kind.bill) + "expect @ = Select:\n" + put_right(d, on::bill) + left();
+    if (d.put_right == document::before_the_bill) steps += order_again;
+    steps += at(kind.bill) + kind.names_order;
+    if (d.put_right == document::on_the_bill_first) steps += put_right(d, on::bill);
+    steps += left();
+    if (d.put_right == document::on_the_bill_first) steps += order_again;
+    if (d.put_right == document::order_first) steps += order_again + bill_again;
+    if (d.put_right == document::bill_first) steps += bill_again + order_again;
+    return steps;
+  }
+
+  std::string work(const day& documents, std::string (chain_mistakes::*way)(const document&) const) const {
+    std::string steps = kind.may_hear;
+    for (const document& d : documents)
+      steps += std::regex_replace((this->*way)(d), std::regex("#\n"), std::to_string(d.number) + '\n');
+    return steps;
+  }
+};
+
+TEST_P(chain_mistakes, that_are_put_right_change_nothing) {
+  play_by_chance([&] { return any_day(); },
+                 [&](const day& documents) {
+                   return differences(work(documents, &chain_mistakes::right_at_once),
+                                      work(documents, &chain_mistakes::with_mistake));
+                 },
+                 [&](const day& documents) { return work(documents, &chain_mistakes::with_mistake); });
+}
+
+INSTANTIATE_TEST_SUITE_P(in_any, chain_mistakes, testing::ValuesIn(chains),
+                         [](const auto& kind) { return std::string(kind.param.name); });
+
+}
