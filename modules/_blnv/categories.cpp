@@ -169,6 +169,13 @@ bool share_out_category(nv_block& m, int line) {
   return last;
 }
 
+void follow_grower(const nv_block& m, mlDMA former, mlDMA item, int line) {
+  const field grower = m.at.columns[0];
+  if (!grower || grower.empty(line) || is_typed(grower, line) || former == item) return;
+  if (grower.text(line) == get::number_of(T_NAME, grower_of(former)))
+    grower.put(get::number_of(T_NAME, grower_of(item)), line);
+}
+
 // There were none of its goods then, or its price was never seen. What is filed already stays as it is.
 static bool was_filed_as_such(const nv_block& m, int line) {
   return m.doc_address && has_item(m.working_record, m.at.item.link(line));

@@ -2,6 +2,7 @@
 
 #include "get/common.h"
 #include "get/taken_goods.h"
+#include "modules/document/lines.h"
 #include "orders.h"
 #include "popups.h"
 #include "tables/bq.h"
@@ -10,14 +11,6 @@
 #include "tables/name.h"
 
 // The sales order -------------------------------------------------------------------------------------------
-
-mlDMA grower_of(mlDMA address) {
-  const record_ptr item = get::read(T_ITEM, address);
-  const column roles(item.get(), inventory::text::part_numbers);
-  for (int n = 1; n <= roles.lines(); ++n)
-    if (get::same_text(roles[n], "NURSERY")) return occ_value(item.get(), inventory::value::role_names, n);
-  return 0;
-}
 
 mlDMA nursery_of(const sales_order& o, int line) {
   const mlDMA named = o.link(ko::value::nursery, line);

@@ -15,7 +15,6 @@ struct sales_order {
   mlDMA link(int field, int line) const { return occ_value(record.get(), field, line); }
   std::string text(int field, int line = 1) const { return text_in(record.get(), field, line); }
 };
-mlDMA grower_of(mlDMA item);
 mlDMA nursery_of(const sales_order&, int line);  // that the line names, or else its item's grower
 std::vector<mlDMA> nurseries_of(const sales_order&);
 

@@ -382,6 +382,14 @@ bool stands_for_category(const record_buffer* item) {
   return !number.empty() && number == text_in(item, inventory::text::category);
 }
 
+mlDMA grower_of(mlDMA address) {
+  const record_ptr item = get::read(T_ITEM, address);
+  const column roles(item.get(), inventory::text::part_numbers);
+  for (int n = 1; n <= roles.lines(); ++n)
+    if (get::same_text(roles[n], "NURSERY")) return occ_value(item.get(), inventory::value::role_names, n);
+  return 0;
+}
+
 composite_account account_of_item(const record_buffer* item, int place) {
   return {occ_value(item, inventory::value::accounts, place),
           {occ_value(item, inventory::value::accounts, place + 1)}};

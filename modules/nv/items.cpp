@@ -161,6 +161,7 @@ void item_left(nv_block& m, int line) {
 
 int sell_item(nv_block& m, const found_item& found, mlDMA former, int line) {
   if (former != found.address) leave_credited_line(m, line);
+  if constexpr (build.by_box) follow_grower(m, former, found.address, line);
   const int last = take_item(m, found, line);
   if (charge_agreed_item(m, former, m.own.order.link(), line)) {
     if (m.at_till) line_changed(m, line);

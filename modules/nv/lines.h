@@ -50,6 +50,9 @@ extern const sale_kind invoice_sale;
 bool takes_box(nv_block&, const found_item&, mlDMA former, int line);
 void mark_boxes(nv_block&);                              // on lines that an order has brought
 void drop_box(nv_block&, int line);                      // that has lost its item
+// What an order has brought was mistyped there: the right item comes from its own nursery, unless another was
+// named.
+void follow_grower(const nv_block&, mlDMA former, mlDMA item, int line);
 std::string goods_in_boxes(
     const record_buffer* invoice);             // what lists say of it: its first line that is no box
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow

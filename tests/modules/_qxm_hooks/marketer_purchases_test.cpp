@@ -134,6 +134,17 @@ TEST(purchases, from_one_nursery_stay_as_they_are_when_the_price_of_another_was_
   EXPECT_EQ(firm.accounts(), before);
 }
 
+// Carnations were meant to be Carvosta's roses, whose freight would be taken off Oskern's check.
+TEST(purchases, are_told_on_the_invoice_by_who_grows_the_right_flowers) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 4 | CARN-RED"), "");
+  EXPECT_EQ(
+      firm.company.play("open NV\nenter GROVE\ngo KO\nenter QX100\npress F11\nexpect @ = Select:\ngo IN:1\n"
+                        "enter ROSE-YEL\nclick Nurseries\nexpect #0:1 = 01\ngo #0:1\nenter 03\ngo IN:1\n"
+                        "enter CARN-WHT\nexpect #0:1 = 03\n"),
+      "");
+}
+
 // Oskern's own invoice had another price, ice and freight, and white carnations in place of three pink ones.
 // A day later the customer wants more of the red ones.
 TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_says) {
