@@ -424,11 +424,12 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
             "");
 }
 
-// Miller isn't taxed, Baker is: but for the rakes, as was typed on the order.
-TEST_F(orders, are_taxed_as_was_typed_for_a_wrong_customer_on_their_invoice) {
+// Miller isn't taxed, Baker is: but for the rakes, as was typed on the order. Shovels were meant.
+TEST_F(orders, are_taxed_as_was_typed_for_a_wrong_customer_or_item_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter MILLER | | 3 | RAKE | 2 | HOSE\ngo TX:1\nenter N\n" + filed +
                          "open NV\ngo KO\nenter 2001\n" + filed +
-                         "press F2\ngo NM\nenter BAKER\nexpect TX:1 = N\nexpect TX:2 = Y\n"),
+                         "press F2\ngo IN:1\nenter SHOVEL\ngo NM\nenter BAKER\nexpect TX:1 = N\n"
+                         "expect TX:2 = Y\nexpect TA = 5.60\ngo IN:1\nenter HOSE\nexpect TA = 5.60\n"),
             "");
 }
 
