@@ -68,6 +68,14 @@ order_sums sums_of(const order_block& m, sold_lines& lines) {
 }
 }
 
+// Nothing of it is open any more, and its components are put right. It costs what they do again, as it would
+// if its invoice was voided.
+static void price_used_up_mix(const order_block& m, int head) {
+  if (is_typed(m.at.price, head) || m.at.source.link(head)) return;
+  const shipped_whole as_ordered(m);
+  sold_lines(m).settle_mix(head);
+}
+
 void add_up_order(document_block& b) {
   order_block& m = order_of(b);
   sold_lines lines(m);
@@ -78,6 +86,7 @@ void add_up_order(document_block& b) {
   } else {
     if (head) {
       lines.settle_mix(head);
+      if (!lines.quantity_of_mix(head)) price_used_up_mix(m, head);
       name_acres_taken(m, head);
     }
     lines.settle_regrouped(m.mixes_summed);

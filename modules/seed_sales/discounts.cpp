@@ -250,27 +250,6 @@ void take_customers_discount(const seed_sale_block& m, int line) {
     m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
-// Prices go by all that was ordered, however much of it is shipped now, or still open. While this lives, all
-// is.
-struct shipped_whole {
-  explicit shipped_whole(const seed_sale_block& sale) : m(sale), shipped(0, m.at.shipped) {
-    const bool is_order = !m.at.credited;
-    for (int line = 1, lines = last_line(m); line <= lines; ++line) {
-      const amount ordered = m.at.ordered.quantity(line), now = m.at.shipped.quantity(line);
-      if (!m.at.ordered.empty(line) && (is_order || std::abs(ordered) > std::abs(now)))
-        m.at.shipped.put(m.at.ordered.text(line), line);
-    }
-  }
-  ~shipped_whole() { shipped.put_into(0, m.at.shipped); }
-  shipped_whole(const shipped_whole&) = delete;
-  shipped_whole& operator=(const shipped_whole&) = delete;
-
-  bool is_less(int line) const { return shipped[line] != m.at.shipped.text(line); }
-
-  const seed_sale_block& m;
-  const column shipped;
-};
-
 lines_of_customer::lines_of_customer(const seed_sale_block& sale, const composite_account& head)
     : m(sale), rate_before(sale.name_rate) {
   const bool is_order = !m.at.credited;

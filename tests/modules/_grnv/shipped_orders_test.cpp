@@ -153,6 +153,15 @@ TEST_F(seed_counter, books_what_the_right_order_costs_though_some_of_it_was_on_t
             "");
 }
 
+// Clover was ordered, and brome written down. All of it is invoiced when that is put right.
+TEST_F(seed_counter, has_a_mix_on_order_cost_what_is_in_it_once_it_was_shipped) {
+  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                 "enter 60 | ALF301.A27 | 40 | BRM40.B7\nexpect UP:1 = 3.3280\npress F10\nexpect NA empty\n"
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
+                 "open KO\npress F2\ngo IN:3\nenter CLV12.C3\nexpect UP:1 = 3.0360\n"),
+            "");
+}
+
 // All lines that the wrong one has brought give way, but for one that somebody has changed. Whoever wanted
 // the corn alone gets no more.
 TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
