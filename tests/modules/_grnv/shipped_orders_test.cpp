@@ -153,6 +153,16 @@ TEST_F(seed_counter, books_what_the_right_order_costs_though_some_of_it_was_on_t
             "");
 }
 
+// Of the one lot 56 % are pure live seed, of the right one 79 %. A pound of either costs 14.50.
+TEST_F(seed_counter, charges_pure_live_seed_as_ordered_when_a_wrong_lot_is_put_right_on_both) {
+  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo IN:1\nenter BIGBLUE.N1\nclick Seed\ngo PL:1\n"
+                 "click Order\ngo OQ:1\nenter 40\nexpect UP:1 = 25.8929\npress F10\nexpect NA empty\n"
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
+                 "open KO\npress F2\ngo IN:1\nenter BIGBLUE.N2\npress F10\nexpect NA empty\n"
+                 "open NV\npress F2\ngo IN:1\nenter BIGBLUE.N2\nclick Sale\nexpect UP:1 = 18.3081\n"),
+            "");
+}
+
 // Clover was ordered, and brome written down. All of it is invoiced when that is put right.
 TEST_F(seed_counter, has_a_mix_on_order_cost_what_is_in_it_once_it_was_shipped) {
   EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
