@@ -364,8 +364,13 @@ int place_field() {
   return location_field(m, m.at.package, goods_of(m, current_pws()->curline));
 }
 
+static void live_share_typed(const invoice_block& m, int line) {
+  put_live_share(m, line);  // where it was emptied
+  if (!m.at.is_pls.empty(line) && !is_typed(m.at.unit_cost, line)) put_cost(m, line);
+}
+
 // The amount stays: the same seed is sold for the same money. With another share of live seed it weighs more
-// or less.
+// or less, and costs as much.
 int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
@@ -373,7 +378,7 @@ int pls_field() {
   if (m.at.is_pls.is_current())
     change_measure(m, line);
   else if (m.at.pls_share.is_current())
-    put_live_share(m, line);  // where it was emptied
+    live_share_typed(m, line);
   else
     put_emptied_test(m, line);
   add_up_invoice(m);

@@ -381,8 +381,8 @@ void fill_line(seed_sale_block& m, const std::string& place, int line) {
   if (m.at.line_codes && is_without_return(goods)) add_line_code(m, "N", line);
   fill_packing(m, goods, place, line);
   fill_tax(m, goods, line);  // by the quantity in its unit, if it comes back
-  put_cost(m, line);
   if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
+  put_cost(m, line);  // of a pound of pure live seed: by the lot's test
   put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
   if (account_of_goods(m, goods, sold.get(), m.customers_account).account) put_usual_account(m, line);
   if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);

@@ -65,6 +65,15 @@ TEST_F(seed_counter, has_the_same_quantity_again_when_pure_live_seed_was_a_mista
             "");
 }
 
+// A lot's new test came by telephone: half of it is alive. So 100 pounds of that are 200 at 8.60.
+TEST_F(seed_counter, takes_live_seed_out_of_its_lot_at_the_cost_of_what_it_weighs) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo IN:1\nenter BIGBLUE.N2\nclick Seed\ngo PL:1\nclick Sale\ngo QO:1\n"
+           "enter 100\nclick Seed\ngo PS:1\nenter 50\nclick Costs\nexpect UC:1 = 17.2000\npress F10\n"
+           "expect NA empty\npress F9\nopen LOT\nenter BIGBLUE.N2\nexpect COST = 8.6000\n"),
+      "");
+}
+
 TEST_F(seed_counter, weighs_pure_live_seed_anew_when_its_share_is_corrected) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 90 | ALF301.A26\nclick Seed\ngo PL:1\ngo PS:1\n"
                  "enter 90\nexpect QO:1 = 83.277\nexpect TP = 92.53\ngo PS:1\nenter 900\npress F10\n"
