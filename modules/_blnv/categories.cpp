@@ -8,8 +8,11 @@
 #include "modules/document/records.h"
 #include "modules/nv/life.h"
 #include "modules/nv/lines.h"
+#include "modules/selling/orders.h"
+#include "slotio/typed_marks.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
+#include "tables/ko.h"
 #include "tables/nv.h"
 
 namespace {
@@ -172,6 +175,9 @@ bool share_out_category(nv_block& m, int line) {
 void follow_grower(const nv_block& m, mlDMA former, mlDMA item, int line) {
   const field grower = m.at.columns[0];
   if (!grower || grower.empty(line) || is_typed(grower, line) || former == item) return;
+  const record_ptr order = get::read(T_ORDER, m.own.order.link());
+  const int ordered_on = line_on_order(m, order.get(), line);
+  if (ordered_on && tells_typed(text_in(order.get(), ko::text::lines_typed, ordered_on), "NU")) return;
   if (grower.text(line) == get::number_of(T_NAME, grower_of(former)))
     grower.put(get::number_of(T_NAME, grower_of(item)), line);
 }

@@ -143,6 +143,10 @@ TEST(purchases, are_told_on_the_invoice_by_who_grows_the_right_flowers) {
                         "enter ROSE-YEL\nclick Nurseries\nexpect #0:1 = 01\ngo #0:1\nenter 03\ngo IN:1\n"
                         "enter CARN-WHT\nexpect #0:1 = 03\n"),
       "");
+  ASSERT_EQ(firm.buy("enter GROVE | PO-2 | 4 | CARN-RED\nclick Nurseries\ngo NU:1\nenter 02"), "");
+  EXPECT_EQ(firm.company.play("open NV\nenter GROVE\ngo KO\nenter QX101\ngo IN:1\nenter ROSE-YEL\n"
+                              "click Nurseries\nexpect #0:1 = 02\n"),  // as the order says
+            "");
 }
 
 // Oskern's own invoice had another price, ice and freight, and white carnations in place of three pink ones.
