@@ -279,12 +279,13 @@ int pls_field() {
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);
   } else if (m.at.pls_share.is_current()) {
-    put_live_share(m, line);  // where it was emptied
+    live_share_typed(m, line);
   } else {
     put_emptied_test(m, line);
     const auto share = [&](field f) { return f.number(line) ? f.number(line) : quantity_one; };
     m.at.pls_share.put_number(rounded_product(share(m.at.germination), share(m.at.purity), quantity_one),
                               line);
+    live_share_typed(m, line);
   }
   add_up_order(m);
   return 0;

@@ -364,11 +364,6 @@ int place_field() {
   return location_field(m, m.at.package, goods_of(m, current_pws()->curline));
 }
 
-static void live_share_typed(const invoice_block& m, int line) {
-  put_live_share(m, line);  // where it was emptied
-  if (!m.at.is_pls.empty(line) && !is_typed(m.at.unit_cost, line)) put_cost(m, line);
-}
-
 // The amount stays: the same seed is sold for the same money. With another share of live seed it weighs more
 // or less, and costs as much.
 int pls_field() {

@@ -334,6 +334,7 @@ bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 void put_live_share(const seed_sale_block&, int line);  // of its lot, if nobody has told another one
+void live_share_typed(const seed_sale_block&, int line);  // what is sold weighs more or less, and costs so
 void measure_quantity(const seed_sale_block&, field, int line, bool by_pls);  // which it wasn't until now
 void measure_price(const seed_sale_block&, int line, bool by_pls);       // likewise
 void measure_cost(const seed_sale_block&, int line, bool by_pls);

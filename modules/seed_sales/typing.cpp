@@ -370,6 +370,11 @@ void put_live_share(const seed_sale_block& m, int line) {
     m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods_of(m, line)) * quantity_one), line);
 }
 
+void live_share_typed(const seed_sale_block& m, int line) {
+  put_live_share(m, line);  // where it was emptied
+  if (!m.at.is_pls.empty(line) && !is_typed(m.at.unit_cost, line)) put_cost(m, line);
+}
+
 // The line is sold by the other measure from now on. Its worth stays.
 void change_measure(const seed_sale_block& m, int line) {
   if (is_by_area(m.at.unit.text(line))) return;
