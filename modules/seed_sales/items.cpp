@@ -74,7 +74,7 @@ void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) 
       {&seed_sale_fields::seed_size, lot::text::seed_size},
       {&seed_sale_fields::label_note, lot::text::lbn}};
   for (const auto& [column, text] : of_lot) put_if_empty(at.*column, goods.text(text), line);
-  at.pls_share.put(whole(lot_pls_pct(goods)), line);
+  at.pls_share.put(whole(live_share_of(m, line)), line);
   char classes[200];
   text_copy_max(classes, at.seed_class.text(line).c_str(), sizeof classes - 1);
   if (const std::string own = seed_class_of(goods); !own.empty())

@@ -333,6 +333,7 @@ seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
+double live_share_of(const seed_sale_block&, int line);
 void put_live_share(const seed_sale_block&, int line);  // of its lot, if nobody has told another one
 void live_share_typed(const seed_sale_block&, int line);  // what is sold weighs more or less, and costs so
 void measure_quantity(const seed_sale_block&, field, int line, bool by_pls);  // which it wasn't until now

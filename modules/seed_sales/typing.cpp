@@ -15,6 +15,7 @@
 #include "seedstock/varieties.h"
 #include "sums.h"
 #include "tables/screen.h"
+#include "tables/seed_invoice.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
 
@@ -365,9 +366,22 @@ void measure_cost(const seed_sale_block& m, int line, bool by_pls) {
   put_money_or_none(m, m.at.unit_cost, price_by_other_measure(m, cost, line, by_pls), line);
 }
 
+// By its lot's test. What comes back has the share with which it was sold: the same pounds.
+double live_share_of(const seed_sale_block& m, int line) {
+  const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  const mlDMA lot = m.at.lot().link(line);
+  for (int n = lot && sale ? occ_count_values(sale.get(), seed_invoice::value::lot) : 0; n; --n) {
+    const bool is_sold_so = occ_value(sale.get(), seed_invoice::value::lot, n) == lot &&
+                            !text_in(sale.get(), seed_invoice::text::is_pls, n).empty();
+    const amount share = is_sold_so ? number_in(sale.get(), seed_invoice::text::pls_share, n) : 0;
+    if (share) return decimal(share);
+  }
+  return lot_pls_pct(goods_of(m, line));
+}
+
 void put_live_share(const seed_sale_block& m, int line) {
   if (m.at.pls_share.empty(line))
-    m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods_of(m, line)) * quantity_one), line);
+    m.at.pls_share.put_amount(std::llround(live_share_of(m, line) * quantity_one), line);
 }
 
 void live_share_typed(const seed_sale_block& m, int line) {

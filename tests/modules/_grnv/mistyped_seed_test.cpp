@@ -70,7 +70,11 @@ TEST_F(seed_counter, takes_live_seed_out_of_its_lot_at_the_cost_of_what_it_weigh
   EXPECT_EQ(
       play("open NV\nenter LINDEN\ngo IN:1\nenter BIGBLUE.N2\nclick Seed\ngo PL:1\nclick Sale\ngo QO:1\n"
            "enter 100\nclick Seed\ngo PS:1\nenter 50\nclick Costs\nexpect UC:1 = 17.2000\npress F10\n"
-           "expect NA empty\npress F9\nopen LOT\nenter BIGBLUE.N2\nexpect COST = 8.6000\n"),
+           "expect NA empty\npress F9\nopen LOT\nenter BIGBLUE.N2\nexpect COST = 8.6000\nexpect ONHAND = "
+           "700.0000\n"
+           "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\n"
+           "enter BIGBLUE.N2\nclick Seed\ngo PL:1\nclick Sale\ngo QO:1\nenter -100\npress F10\n"
+           "expect NA empty\npress F9\nopen LOT\nenter BIGBLUE.N2\nexpect ONHAND = 900.0000\n"),
       "");
 }
 
