@@ -448,6 +448,14 @@ TEST_F(orders, delivered_in_parts_go_where_they_did_at_what_the_right_customer_p
       "");
 }
 
+// Miller is exempt, but this rake isn't for the farm.
+TEST_F(orders, that_are_corrected_are_taxed_on_their_invoice_as_their_quotation_says) {
+  EXPECT_EQ(company.play("open QUOTE\nenter MILLER | 3 | RAKE\ngo TX:1\nenter Y\n" + filed +
+                         "open KO\ngo QT\nenter Q301\n" + filed + "press F2\ngo QO:1\nenter 2\n" + filed +
+                         "open NV\ngo KO\nenter 2001\nexpect TX:1 = Y\n"),
+            "");
+}
+
 // Green was typed for Miller, an exempt farm. A price level and a tax were agreed.
 TEST_F(orders, and_their_invoices_cost_what_was_agreed_when_both_get_the_right_customer) {
   EXPECT_EQ(company.play("open KO\nenter GREEN | | 2 | HOSE\ngo PC:1\nenter C\ngo QO:2\nenter 1 | CLOVER\n"
