@@ -364,6 +364,8 @@ bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   agreed_line_of agreed(m, address, former, line);
   take_what_was_meant(m, agreed, line, "UP");
   if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
+  const std::string code = text_in(agreed.order.get(), ko::text::price_code, agreed.from);
+  if (!code.empty() && how_agreed(m.at.price_code, line) != agreed::by_clerk) m.at.price_code.put(code, line);
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);
   const bool on_order = m.sale->charged == &sale_fields::ordered;

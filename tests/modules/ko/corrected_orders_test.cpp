@@ -458,13 +458,16 @@ TEST_F(orders, that_are_corrected_are_taxed_on_their_invoice_as_their_quotation_
 
 // Green was typed for Miller, an exempt farm. A price level and a tax were agreed.
 TEST_F(orders, and_their_invoices_cost_what_was_agreed_when_both_get_the_right_customer) {
-  EXPECT_EQ(company.play("open KO\nenter GREEN | | 2 | HOSE\ngo PC:1\nenter C\ngo QO:2\nenter 1 | CLOVER\n"
-                         "go TX:2\nenter Y\ngo TR\nenter NET 15\n" +
-                         filed + "open NV\ngo KO\nenter 2001\n" + filed + "open KO\npress F2\ngo NM\n" +
-                         "enter MILLER\npress F10\n" + told("has been invoiced to GREEN", "Y") +
-                         "expect @ = Add:\nopen NV\npress F2\ngo NM\nenter MILLER\nexpect PC:1 = C\n" +
-                         "expect UP:1 = 35.00\nexpect TX:2 = Y\nexpect TR = NET 15\n" + filed),
-            "");
+  EXPECT_EQ(
+      company.play("open KO\nenter GREEN | | 2 | HOSE\ngo PC:1\nenter C\ngo QO:2\nenter 1 | CLOVER\n"
+                   "go TX:2\nenter Y\ngo TR\nenter NET 15\n" +
+                   filed + "open NV\ngo KO\nenter 2001\n" + filed + "open KO\npress F2\ngo NM\n" +
+                   "enter MILLER\npress F10\n" + told("has been invoiced to GREEN", "Y") +
+                   "expect @ = Add:\nopen NV\npress F2\ngo NM\nenter MILLER\nexpect PC:1 = C\n" +
+                   "expect UP:1 = 35.00\ngo PC:1\nenter A\ngo PC:1\npress Delete Enter\nexpect PC:1 = C\n"
+                   "expect UP:1 = 35.00\nexpect TX:2 = Y\nexpect TR = NET 15\n" +
+                   filed),
+      "");
 }
 
 // An account that came from the line above gives way to the item's own, and so does what was typed for the
