@@ -139,27 +139,35 @@ int quantity_field() {
   return 0;
 }
 
+// What has come already is told in the new unit, and the rest is still to come. Each was rounded in its own
+// unit: 0.9464 bags are all of 50 pounds.
+static void keep_what_has_come(const order_block& m, int line, const seed_unit& before) {
+  const amount ordered = m.at.ordered.quantity(line), came = ordered - m.seed.second.quantity(line);
+  if (!came || m.seed.second.empty(line)) return;
+  const auto converted = [&](amount quantity, const seed_unit& from, const seed_unit& to) {
+    double exact = static_cast<double>(quantity) / quantity_one;
+    return to_uomf(&exact, from, to, goods_of(m, line)) ? std::llround(exact * quantity_one) : quantity;
+  };
+  const seed_unit now = unit_of(m, line);
+  const bool is_all = converted(ordered, now, before) == came;
+  m.seed.second.put_quantity(is_all ? 0 : ordered - converted(came, before, now), line);
+}
+
 int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
+  const seed_unit before = unit_of(m, line);
   if (take_purchased_seed(m, line, is_agreed ? vendors_word::price_and_unit : vendors_word::none) ==
       seed_taken::nothing)
     return 0;
   if (m.at.item.link(line) && m.at.price.empty(line)) put_usual_price(m, line);
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
+  keep_what_has_come(m, line, before);
   extend_line(m, line);
   charge_as_told(m, line);
   add_up_order(m);
   return 0;
-}
-
-// What has come already is told in the new unit, and the rest is still to come.
-static void keep_what_has_come(const order_block& m, int line, const seed_unit& before) {
-  const amount ordered = m.at.ordered.quantity(line), came = ordered - m.seed.second.quantity(line);
-  double quantity = static_cast<double>(came) / quantity_one;
-  if (came && !m.seed.second.empty(line) && to_uomf(&quantity, before, unit_of(m, line), goods_of(m, line)))
-    m.seed.second.put_quantity(ordered - std::llround(quantity * quantity_one), line);
 }
 
 int unit_field() {

@@ -45,6 +45,7 @@ void add_up_order(document_block&);
 // storing.cpp
 bool check_order(document_block&);
 bool may_remove(document_block&, deed);
+std::vector<mlDMA> purchases_to_follow(const document_block&);  // that may have brought a line of it in vain
 bool store_order(filing&);
 bool unpost_order(filing&, undo);
 std::string show_order(document_block&);

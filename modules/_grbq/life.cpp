@@ -177,6 +177,7 @@ constexpr document seed_purchase_order_document{
         },
     .totals = add_up_order,
     .copied = copied,
+    .linked = purchases_to_follow,
     .prepare = may_remove,
     .unpost = unpost_order,
     .store = store_order,

@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "grbq.h"
+#include "modules/buying/seed_receipts.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
@@ -77,6 +78,43 @@ void tell_who_was_charged(const filing& f) {
   if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
 }
 
+// What has come
+// -----------------------------------------------------------------------------------------------
+
+// Gives those of the purchase's lines that miss their own of the order.
+std::vector<receipt_line*> lines_in_vain(const record_buffer* order, mlDMA address,
+                                         std::vector<receipt_line>& lines) {
+  std::vector<receipt_line*> in_vain;
+  for (receipt_line& l : lines)
+    if (l.order == address && misses_its_line(order, l)) in_vain.push_back(&l);
+  return in_vain;
+}
+
+std::vector<mlDMA> purchases_in_vain(int db, const record_buffer* order, mlDMA address) {
+  std::vector<mlDMA> purchases;
+  for (int n = occ_count_values(order, value::purchases); n; --n) {
+    const record_ptr bill(rcred(db, occ_value(order, value::purchases, n)));
+    if (!belongs_to(bill.get(), T_VB)) continue;
+    std::vector<receipt_line> lines = receipts_of(bill.get(), letters_of(bill.get()));
+    if (!lines_in_vain(order, address, lines).empty()) purchases.push_back(head_of(bill.get())->address);
+  }
+  return purchases;
+}
+
+// False: somebody has locked one of them.
+bool take_what_has_come(const filing& f) {
+  const int db = f.notes.database;
+  for (const mlDMA address : purchases_in_vain(db, f.record.get(), f.address)) {
+    const record_ptr bill(rcredlf(db, address, get::table_number(T_VB)));
+    if (!bill) return false;
+    std::vector<receipt_line> lines = receipts_of(bill.get(), letters_of(bill.get()));
+    receive_again(db, f.record.get(), lines_in_vain(f.record.get(), f.address, lines));
+    put_taken(bill.get(), lines);
+    if (!rcwrt(db, bill.get())) return false;
+  }
+  return true;
+}
+
 // Status ----------------------------------------------------------------------------------------------------
 
 // Whoever orders more of what had come whole opens the order again, and who takes the rest off closes it.
@@ -129,6 +167,10 @@ bool may_remove(document_block& b, deed what) {
          refuse_filing("Seed has been received on this order. Void it instead.");
 }
 
+std::vector<mlDMA> purchases_to_follow(const document_block& b) {
+  return purchases_in_vain(b.database, b.working_record, b.doc_address);
+}
+
 bool store_order(filing& f) {
   const order_block& m = order_of(f.notes);
   record_buffer *order = f.record.get(), *screen = f.screen.get();
@@ -137,6 +179,7 @@ bool store_order(filing& f) {
   number_lines(f.old_record.get(), order, text::line_number, text::last_number,
                std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                          occ_count(order, text::ordered), occ_count(order, text::unit_cost)}));
+  if (!take_what_has_come(f)) return false;
   store_flags(f, status_of(f));
   if (m.is_contract) tell_who_was_charged(f);
   return relist_document(f.notes.database, f.address, f.old_record.get(), order);

@@ -7,17 +7,10 @@
 #include "grkit/lot_moves.h"
 #include "modules/buying/bills.h"
 #include "modules/buying/seed_lines.h"
+#include "modules/buying/seed_receipts.h"
 #include "modules/document/open_orders.h"
 #include "modules/selling/currency.h"
 #include "tables/seed_purchase.h"
-
-namespace bill_flag {  // bits of the flag letters, and of a line's classes
-constexpr std::uint32_t voided = 0x1, paid_up = 0x2, refiled = 0x4, debit_memo = 0x20, value_only = 0x80,
-                        credit_memo = 0x100, on_hold = 0x200, freight = 0x8000, no_value = 0x80000000;
-constexpr std::uint32_t without_quantity = value_only | freight;  // 7: the bill for a receiver. F: freight
-constexpr std::uint32_t part_of_cost =
-    0x2a067c00;  // A to E, H, I, P, R, T: another one than the seed's price
-}
 
 // The prompts that only these purchases have. An account has its centres and job behind it.
 struct bill_line_fields {
@@ -114,6 +107,7 @@ amount agreed_total(const bill_block&, int line);   // for all that was ordered 
 // that aren't his, the clerk is asked.
 void return_to_orders_of_vendor(const bill_block&);
 void keep_orders_of_vendor(bill_block&);
+void take_head_of_orders(bill_block&);  // they have got the right vendor, and now the bill has him, too
 bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since
 
 // checks.cpp
@@ -146,7 +140,6 @@ struct lot_stock {
 // lot.
 std::optional<cost_split> worth_given_back(const lot_stock& without_line, amount quantity,
                                            const lot_move* filed);
-bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order
 bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run

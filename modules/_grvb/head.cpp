@@ -29,6 +29,7 @@ int name_field() {
     return_to_orders_of_vendor(m);
     const bool is_stored = m.doc_address && m.at.vendor.link() == vendor_of(m.working_record);
     if (!is_stored) keep_orders_of_vendor(m);
+    if (!is_stored) take_head_of_orders(m);
     if (!m.doc_address) find_vendors_invoice(m);
   }
   calculate_totals(m);

@@ -349,6 +349,14 @@ void keep_orders_of_vendor(bill_block& m) {
   }
 }
 
+void take_head_of_orders(bill_block& m) {
+  const std::set<mlDMA> orders = orders_on(m);
+  for (const mlDMA address : orders) {
+    const record_ptr order = read_of(m.database, T_BQ, address);
+    if (occ_value(order.get(), value::vendor, 1) == m.at.vendor.link()) copy_head(m, order.get(), orders);
+  }
+}
+
 bool orders_are_as_taken(bill_block& m) {
   const auto name = [](const record_buffer* order) { return "Order " + text_in(order, text::number); };
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
@@ -368,14 +376,33 @@ amount agreed_total(const bill_block& m, int line) {
   return n ? in_document_currency(m, number_in(order.get(), text::line_total, n)) : 0;
 }
 
+// The order has a wrong variety there, which is put right on its filed bill first: what was typed beside it
+// is meant for the right one.
+static void take_typed_beside(const bill_block& m, const record_buffer* order, int line) {
+  const int n = m.doc_address ? line_of_order(m, order, line) : 0;
+  const std::string typed = n ? text_in(order, text::lines_typed, n) : "";
+  if (tells_typed(typed, "DS") && !is_typed(m.at.description, line))
+    m.at.description.put(text_in(order, text::description, n), line);
+  if (tells_typed(typed, "AC") && !is_typed(m.at.account, line))
+    m.at.account.put_account(account_of(m, order, n, goods_of(m, line)), line);
+  if (tells_typed(typed, "UM")) {
+    m.seed.unit.put(text_in(order, text::unit, n), line);
+    put_usual_price(m, line);
+  }
+  if (tells_typed(typed, "UC") || tells_typed(typed, "XC"))
+    put_home_money(m, m.at.price, number_in(order, text::unit_cost, n), line);
+}
+
 void return_to_order(const bill_block& m, int line) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
   const int n = ordered_line(m, order.get(), line);
-  if (!n) return;
+  if (!n) return take_typed_beside(m, order.get(), line);
   const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
   const seed_unit counted_in = unit_of(m, line);
   put_as_ordered(m, order.get(), n, {m.seed.package.text(line), m.seed.location.text(line)}, line);
-  const bool is_as_ordered = m.at.ordered.text(line) == ordered;
+  // Of the order there may be nothing open any more, as this very bill has brought it.
+  const bool is_as_ordered =
+      m.at.ordered.text(line) == ordered || text_in(order.get(), text::ordered, n) == ordered;
   m.at.ordered.put(ordered, line);
   m.seed.second.put(received, line);
   if (is_as_ordered) return;

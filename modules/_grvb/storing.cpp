@@ -23,8 +23,6 @@
 using text = seed_purchase::text;
 using value = seed_purchase::value;
 
-bool keeps_stock(const seed_goods& goods) { return !goods.has_class("NDP,OSM"); }
-
 lot_move filed_move(const record_buffer* bill, int line) {
   if (!bill) return {};
   return stored_move(occ_value(bill, value::variety, line), occ_value(bill, value::lot, line),
@@ -73,51 +71,7 @@ constexpr seed_line_columns columns{.quantities = {text::ordered, text::received
                                     .pls_share = text::pls_share,
                                     .lot = value::lot};
 
-std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int line) {
-  return letters | flags_from_text(occ_text(bill, text::line_classes, line));
-}
-
-std::uint32_t letters_of(const record_buffer* bill) {
-  return static_cast<std::uint32_t>(fixed_int(bill, seed_purchase::fixed::flags) |
-                                    fixed_int(bill, seed_purchase::fixed::more_flags) << 16);
-}
-
-// In the line's unit. Without any quantity a line is for one.
-amount billed(const record_buffer* bill, int line) {
-  const std::string typed = text_in(bill, text::received, line);
-  if (typed.empty()) return text_in(bill, text::ordered, line).empty() ? quantity_one : 0;
-  return quantity_of(typed.c_str());
-}
-
-amount received(const record_buffer* bill, std::uint32_t letters, int line) {
-  return classes_of(bill, letters, line) & bill_flag::without_quantity ? 0 : billed(bill, line);
-}
-
 // The orders ------------------------------------------------------------------------------------------------
-
-std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t letters) {
-  std::vector<receipt_line> lines;
-  for (int n = 1; bill && n <= occ_count_values(bill, value::order); ++n) {
-    receipt_line& l = lines.emplace_back();
-    l.order = occ_value(bill, value::order, n);
-    if (!l.order) continue;
-    l.taken = text_in(bill, text::taken, n);
-    l.wanted.variety = occ_value(bill, value::variety, n);
-    l.wanted.lot = occ_value(bill, value::lot, n);
-    // A line for commission tax names the order, and takes nothing.
-    const bool takes = l.wanted.variety || !text_in(bill, text::received, n).empty();
-    // Freight and other services come with their bill, whatever part of the seed's cost they are.
-    const bool is_service = !(letters & bill_flag::without_quantity) && !keeps_stock(l.wanted.variety);
-    const amount quantity = is_service ? billed(bill, n) : received(bill, letters, n);
-    l.wanted.quantity = takes ? static_cast<double>(quantity) / quantity_one : 0;
-    l.wanted.unit = {text_in(bill, text::unit, n)};
-    l.wanted.place = text_in(bill, text::package, n);
-    l.wanted.description = text_in(bill, text::description, n);
-    l.wanted.number = static_cast<int>(number_in(bill, text::order_line, n));
-    l.wanted.pure_share = static_cast<double>(number_in(bill, text::pls_share, n)) / quantity_one;
-  }
-  return lines;
-}
 
 std::vector<receipt_line> stored_receipts(const filing& f) {
   return stored_version_stands(f) ? receipts_of(f.old_record.get(), letters_of(f.old_record.get()))
@@ -137,9 +91,7 @@ order_receipt head_of_receipt(const filing& f, std::uint32_t letters) {
 bool receive(filing& f, std::uint32_t letters) {
   std::vector<receipt_line> now = receipts_of(f.record.get(), letters);
   if (!receive_on_orders(head_of_receipt(f, letters), stored_receipts(f), now)) return false;
-  column taken;
-  for (std::size_t n = 0; n < now.size(); ++n) taken.put(static_cast<int>(n) + 1, now[n].taken);
-  taken.put_into(f.record.get(), text::taken);
+  put_taken(f.record.get(), now);
   return true;
 }
 

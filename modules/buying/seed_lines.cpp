@@ -291,8 +291,7 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
   const amount price = m.at.price.number(line);
   const amount converted = cost_in_unit(price, before, now, goods),
                usual = usual_price(m, line);  // with all its decimals
-  if (has_told_price(m, line) && is_for_right_unit(decimal(price), decimal(converted), decimal(usual)))
-    return;
+  if (is_for_right_unit(decimal(price), decimal(converted), decimal(usual))) return;
   const conversion of_price(m.at.price, line);
   const told_conversion told(line_figures_of(m), line);
   const bool was_usual =

@@ -384,6 +384,28 @@ bool receive_on_orders(const order_receipt& head, const std::vector<receipt_line
   return all.finish();
 }
 
+bool misses_its_line(const record_buffer* order, const receipt_line& l) {
+  const int own = l.wanted.number, n = line_numbered(order, own);
+  const served s = served_in(l.taken);
+  const bool is_there = n && l.wanted.variety && occ_value(order, value::variety, n) == l.wanted.variety;
+  return l.wanted.quantity != 0 &&
+         (s.by.empty() || (is_there && std::ranges::any_of(s.by, [own](const serving& part) {
+                             return part.number != own && part.split_from != own;
+                           })));
+}
+
+void receive_again(int db, record_buffer* order, const std::vector<receipt_line*>& lines) {
+  const order_receipt head{.db = db, .document = 0, .is_silent = true};
+  receiving all{head, false};
+  for (const receipt_line* l : lines) {
+    if (record_ptr& shared = all.orders[l->order].now; !shared) shared.reset(order);
+    all.was_served(*l);
+    all.give_back(*l);
+  }
+  for (receipt_line* l : lines) all.take(*l);
+  for (auto& [address, o] : all.orders) (void)o.now.release();
+}
+
 record_ptr order_without(int db, mlDMA order, const std::vector<receipt_line>& taken) {
   const order_receipt head{db, 0};
   receiving trial{head, true};

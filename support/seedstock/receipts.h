@@ -35,6 +35,12 @@ std::optional<double> grower_price(const record_buffer* contract, int line, cons
                                    const seed_goods&);
 // False: an order is locked or can't be written, and the filing must fail.
 bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
+// A purchase that was put right before its order has found nothing there for such a line, or has taken it
+// from other lines. When the order is put right, too, that may be another matter.
+bool misses_its_line(const record_buffer* order, const receipt_line&);
+// The order that is being filed has these lines once more. The caller writes it, and keeps what they have
+// taken.
+void receive_again(int db, record_buffer* order, const std::vector<receipt_line*>&);
 // An order as it would be if these lines had taken nothing of it. Null: there is none.
 record_ptr order_without(int db, mlDMA order, const std::vector<receipt_line>& taken);
 // A dry run, for the question before it: an order that somebody has closed would still have something to come.

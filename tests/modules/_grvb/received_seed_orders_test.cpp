@@ -213,6 +213,29 @@ TEST_F(seed_buyer, receives_on_an_order_what_was_added_to_it_afterwards) {
 }
 
 // Two clerks have unpacked the same seed. The second one's further line doesn't make the first one newer.
+// Brome is counted in pounds, soybeans in bags: 100 of them at 300.00.
+TEST_F(seed_buyer, has_got_what_was_ordered_whichever_document_gets_the_right_variety_first) {
+  const auto put_right = [](const std::string& screen, const char* number) {
+    return "open " + screen + "\ngo " + screen + "\nenter " + number +
+           "\nexpect @ = Select:\ngo IN:1\nenter SOY24.24-01\n" + filed + "press F9\n";
+  };
+  const auto received = [](const char* order) {
+    return "open BQ\nenter BASIN | 100 | BRM40.B7\ngo UC:1\nenter 300\n" + filed +
+           "press F9\nopen VB\nenter BASIN\nclick Receiving\ngo BQ:1\nenter " + order + "\n" + filed +
+           "press F9\n";
+  };
+  const auto has_come = [](const char* order, const char* bill) {
+    return std::string("open BQ\ngo BQ\nenter ") + order + "\nclick Receiving\nexpect ND:1 = 0\n" +
+           "press F9\nopen VB\ngo VB\nenter " + bill + "\nexpect AM:1 = 30000.00\npress F9\n";
+  };
+  EXPECT_EQ(company.play("pass not found on order\n" + received("3001") + put_right("BQ", "3001") +
+                             put_right("VB", "6001") + has_come("3001", "6001") + received("3002") +
+                             put_right("VB", "6002") + put_right("BQ", "3002") + has_come("3002", "6002"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
   const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n",
                     first = "open VB\nenter BASIN | X-1" + receive,

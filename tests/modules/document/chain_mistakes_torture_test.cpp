@@ -47,7 +47,23 @@ constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\npass are taken | Y\n";
 
+constexpr char names_seed_purchase[] = "click Receiving\ngo BQ:1\nenter #\nclick Invoice\ngo VI\nenter #\n",
+               bought_messages[] =
+                   "pass used at its former cost\npass INVENTORY\npass not found on order\n"
+                   "pass greater than on order\n";
+
 const std::string questions = "pass contains backordered\npass need the new | Y\npass credit limit | Y\n";
+
+const std::vector<cell> bought_head = {
+    {{"BASIN", "HOLM", "MERCER"}, "NM", "NM", cell::always, "", "", true},
+    {{"NET 10", "NET 30", "NET 45"}, "TR", "TR"},
+    {{"NORA", "WALT"}, "SM", "SM", cell::at_times, "Details", "Details"},
+    {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
+const std::vector<cell> bought_seed = {
+    {{"50", "100", "7", "250"}, "QO", "QO", cell::always},
+    {{"BRM40.B7", "CLV12.C3", "SOY24.24-01", "INDIAN.G1"}, "IN", "IN", cell::always},
+    {{"As agreed", "Blue"}, "DS", "DS"},
+    {prices, "UC", "UP"}};
 
 const chain chains[] = {
     {.name = "invoice_of_an_order",
@@ -105,6 +121,22 @@ const chain chains[] = {
               {prices, "UC", "UP"},
               {{"1200", "1230", "1240"}, "AC", "AC"}},
      .may_hear = questions},
+    {.name = "bill_of_a_seed_purchase_order",
+     .family = "seed",
+     .order = {"BQ", "BQ", "Order"},
+     .bill = {"VB", "VB", "Invoice"},
+     .names_order = names_seed_purchase,
+     .head = bought_head,
+     .line = bought_seed,
+     .may_hear = questions + seed_messages + bought_messages},
+    {.name = "bill_of_a_growers_contract",
+     .family = "seed",
+     .order = {"GROWERCONTRACT", "BQ", "Order"},
+     .bill = {"VB", "VB", "Invoice"},
+     .names_order = names_seed_purchase,
+     .head = bought_head,
+     .line = bought_seed,
+     .may_hear = questions + seed_messages + bought_messages},
     {.name = "invoice_of_a_seed_order",
      .family = "seed",
      .order = {"KO", "ON", "Order"},
