@@ -249,7 +249,7 @@ TEST_F(seed_counter, gives_a_discount_on_a_mix_once) {
 
 // 4.079 pounds of pure live seed are 9.2705 of a lot with 44 % of it.
 TEST_F(seed_counter, weighs_a_mix_by_what_its_components_contain) {
-  EXPECT_EQ(play("pass ORGANIC\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+  EXPECT_EQ(play("pass ORGANIC\npass below cost\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
                  "enter 10 | ALF301.A26 | 5 | BRM40.B7\nclick Seed\ngo PL:3\nexpect OQ:1 = 15\ngo PU:3\n"
                  "enter 50\nexpect OQ:1 = 19.2705\n"),
             "");
