@@ -92,6 +92,10 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (his == head::is_back) show_head_again(m, customer.get());
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);
+  if (m.doc_address && his == head::is_new) {
+    sell_as_agreed(m, listed);
+    add_up_order(m);
+  }
   tell_new_terms(m, terms);
 }
 
@@ -156,6 +160,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   for (int line = last_line(m); line; --line) {
     m.at.order_line.put(number_of_line(sales_orders, quotation.get(), line), line);
     keep_untaxed(m, line);
+    if (m.at.item.link(line)) labelled("UC").put("", line);  // goods cost what they do when they are shipped
     if (current_pws()->has(flag::foreign_currency))
       settle_order_line(m, line);  // only the price is converted
   }

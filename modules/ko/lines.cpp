@@ -83,13 +83,6 @@ const sale_kind order_sale{
     .made_from = [](const sale_block& m) { return static_cast<const ko_block&>(m).own.quotation; },
 };
 
-// The quotation tells what its item was to cost. Nothing else on the line costs that.
-static void forget_offered_cost(const ko_block& m, mlDMA offered, int line) {
-  const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());
-  if (quotation && offered && occ_locate_value(quotation.get(), ko::value::item, offered))
-    labelled("UC").put("", line);
-}
-
 int inventory_field() {
   ko_block& m = order_block();
   const int line = current_pws()->curline;
@@ -104,10 +97,7 @@ int inventory_field() {
   const found_item found = look_up_item(m, 0, quantity, line);
   const int next = found.item ? take_item(m, found, line) : 0;
   if (found.item && charge_agreed_item(m, mistyped, m.own.quotation.link(), line)) add_up_order(m);
-  if (at.item.link(line) != former) {
-    follow_item(shown_order_of(m), line);
-    forget_offered_cost(m, former, line);
-  }
+  if (at.item.link(line) != former) follow_item(shown_order_of(m), line);
   sum_up_hidden_lines(m);
   if (found.item) place_cursor(m, found.item, line, next);
   return 0;

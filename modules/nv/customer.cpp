@@ -423,7 +423,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (takes_discount) has_new_prices |= fill_till_discount(m, customer.get(), is_paid && !m.at_till);
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);
-  if (m.doc_address && his == head::is_new && !is_paid) sell_as_ordered(m, listed);
+  if (m.doc_address && his == head::is_new && !is_paid) {
+    sell_as_agreed(m, listed);
+    for (const int line : listed) charge_share_of_order(m, line);
+    calculate_totals(m, totals::tax_from_rate);
+  }
   if (is_another) credit_again(m);
   if (his == head::is_new) owe_beyond_paid(m);
   if constexpr (build.by_box) number_boxes(m);

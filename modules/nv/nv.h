@@ -108,10 +108,7 @@ void follow_fetching(nv_block&);  // goods that were laid away, or no longer: th
 // orders.cpp
 int order_field();
 int purchase_invoice();
-// The right customer has come: what his order says of the head, and then of the lines of a filed invoice. Its
-// prices hold where the wrong one has paid by the list.
-void tell_order_again(nv_block&);
-void sell_as_ordered(nv_block&, const std::vector<int>& listed);
+void tell_order_again(nv_block&);  // the right customer has come: what his order says of the head
 amount quantity_on_order(const sale_block&, int line);
 ordered_component component_on_order(const sale_block&, int kit, int line);
 

@@ -393,24 +393,6 @@ void tell_order_again(nv_block& m) {
   if (const record_ptr order = agreed_with_customer(m)) copy_head(m, order.get());
 }
 
-// What the wrong customer has paid by the list, the right one pays as his order says.
-void sell_as_ordered(nv_block& m, const std::vector<int>& listed) {
-  const record_ptr order = agreed_with_customer(m);
-  if (!order) return;
-  const mlDMA address = head_of(order.get())->address;
-  for (int line = last_line(m); line > 0; --line) {
-    const int from = line_on_order(m, order.get(), line);
-    if (!from || occ_value(order.get(), ko::value::item, from) != m.at.item.link(line)) continue;
-    take_agreed_terms(m, address, refused_item, line);
-    if (how_agreed(m.at.price_code, line) != agreed::by_clerk)
-      m.at.price_code.put(text_in(order.get(), ko::text::price_code, from), line);
-    if (std::ranges::count(listed, line) && charge_agreed_price(m, address, refused_item, line))
-      charge_share_of_order(m, line);
-  }
-  follow_exemption_since(m, order.get());
-  calculate_totals(m, totals::tax_from_rate);
-}
-
 // Whether the stored version of a line costs its share of the order's line, to the cent.
 static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line, amount before) {
   const record_buffer* stored = m.working_record;

@@ -1,4 +1,6 @@
 // Orders and quotations on the screen: their lines and sums, and the way into the record and back.
+#include <utility>
+
 #include "accounts.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -119,10 +121,17 @@ static typed_cells typed_in_head(const sale_block& m) {
 
 void fill_order_head(const sale_block& m, const record_buffer* customer) {
   const typed_cells typed = typed_in_head(m);
-  put_terms(m, terms_code_of(m, customer));
+  put_terms(m, usual_terms(m));
   put_name(m.at.ship_to, occ_value(customer, ar::value::ship_to, 1));
   put_name(m.at.salesman, occ_value(customer, ar::value::salesman, 1));
   m.at.ship_via.put(text_in(customer, ar::text::ship_via));
+  if (const record_ptr quotation = agreed_with_customer(m)) {
+    for (const auto& [to, from] :
+         {std::pair{m.at.ship_to, ko::value::ship_to}, {m.at.salesman, ko::value::salesman}})
+      if (const mlDMA agreed = occ_value(quotation.get(), from, 1)) put_name(to, agreed);
+    if (const std::string via = text_in(quotation.get(), ko::text::ship_via); !via.empty())
+      m.at.ship_via.put(via);
+  }
   typed.put();
   if (pays_cash_only(customer)) put_terms(m, terms_code_of(m, customer));
 }
@@ -192,7 +201,7 @@ static kit_role role_on(const record_buffer* order, int line) {
 // That names another item than stands here, and what was typed for it into the column. 0: it doesn't.
 static int line_with_other_item(const sale_block& m, const record_buffer* order, int line,
                                 const char* column) {
-  const int own = is_quotation(order) ? 0 : line_on_order(m, order, line);
+  const int own = line_on_order(m, order, line);
   const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
              is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), column),
              is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
@@ -354,7 +363,8 @@ std::string price_of_ordered_item(const sale_block& m, int line) {
   const mlDMA item = occ_value(order.get(), ko::value::item, from);
   if (!from || !item) return "";
   const amount price = price_on_screen(m, number_in(order.get(), ko::text::unit_price, from));
-  return "The order has " + get::number_of(T_ITEM, item) + " at " +
+  return (is_quotation(order.get()) ? "The quote has " : "The order has ") + get::number_of(T_ITEM, item) +
+         " at " +
          get::trimmed(
              get::pictured(m.price_decimals == money_decimals ? "###,###^##" : "###,###^####", price)) +
          '.';
@@ -375,6 +385,23 @@ bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
     charge_as_agreed(m, told, agreed.from, line);
   }
   return true;
+}
+
+void sell_as_agreed(sale_block& m, const std::vector<int>& listed) {
+  const record_ptr order = agreed_with_customer(m);
+  if (!order) return;
+  const mlDMA address = head_of(order.get())->address;
+  const bool busy = std::exchange(m.line_busy, true);
+  for (int line = last_line(m); line > 0; --line) {
+    const int from = line_on_order(m, order.get(), line);
+    if (!from || occ_value(order.get(), ko::value::item, from) != m.at.item.link(line)) continue;
+    take_agreed_terms(m, address, refused_item, line);
+    if (how_agreed(m.at.price_code, line) != agreed::by_clerk)
+      m.at.price_code.put(text_in(order.get(), ko::text::price_code, from), line);
+    if (std::ranges::count(listed, line)) charge_agreed_price(m, address, refused_item, line);
+  }
+  m.line_busy = busy;
+  follow_exemption_since(m, order.get());
 }
 
 void print_order(sale_block& m) {

@@ -92,6 +92,9 @@ bool take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
 void follow_order_where_emptied(const sale_block&, field column, int line);
 // The customer's exemption may have begun since he ordered, or ended: he is taxed as he is by now.
 void follow_exemption_since(const sale_block&, const record_buffer* order);
+// A filed document has its right customer now. What the wrong one has paid by the list (`listed`), he pays as
+// his order or quotation says; the rest of a line holds in any case. Add up then.
+void sell_as_agreed(sale_block&, const std::vector<int>& listed);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list

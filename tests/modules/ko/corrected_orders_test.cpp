@@ -205,8 +205,7 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
   EXPECT_EQ(
       company.play("open QUOTE\nenter BAKER | 7 | HOSE\ngo UP:1\nenter 13.3333\n" + filed +
                    "open KO\nenter BAKER\ngo QT\nenter Q301\n" + put_right + "expect XP:1 = 93.33\n" + filed +
-                   "go KO\nenter 2001\n" + put_right + "expect XP:1 = 93.33\n" + filed +
-                   "go KO\nenter 2001\ngo IN:1\nenter RAKE\n" + filed +
+                   "go KO\nenter 2001\ngo IN:1\nenter RAKE\nexpect UP:1 = 13.33\n" + filed +
                    "go KO\nenter 2001\ngo IN:1\nenter HOSE\nexpect XP:1 = 93.33\n" + filed +
                    "open NV\nenter BAKER\ngo KO\nenter 2001\n" + put_right +
                    "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n" + filed +
