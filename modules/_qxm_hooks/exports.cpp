@@ -41,6 +41,7 @@ constexpr module_export exports[] = {
     {41, "bq_qty_cols", bq_qty_cols},
     {42, "calc_freight", calc_freight},
     {46, "forget_box", forget_box},
+    {48, "follow_freight", follow_freight},
     {43, "vb_qty_cols", vb_qty_cols},                        // VB
     {44, "vb_order", vb_order},
     {47, "vb_freight", vb_freight},

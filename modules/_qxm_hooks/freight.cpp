@@ -216,24 +216,43 @@ int vb_freight() {
   return 0;
 }
 
-int calc_freight() {
-  trace_scope trace(683);
-  if (!is_screen("BQ")) return 0;
-  const record_ptr trucker = get::read(T_NAME, find_trucker(labelled("SV").text()));
-  const freight_rates rates = rates_of(trucker.get());
-  if (!rates.any()) {
-    show_alert(alert::plain, "No freight rates are known for this trucker.");
-    return 0;
-  }
+static void price_freight(const freight_rates& rates) {
+  const PWS* const task = current_pws();
+  const int being_deleted = task->reqevent == field_event::delete_line ? task->curline : 0;
   std::int64_t total = 0;
-  const field boxes = labelled("#2");
+  const field boxes = labelled("#2"), all = labelled("#5");
   for (int line = 1; line <= boxes.lines(); ++line) {
-    if (boxes.empty(line)) continue;
+    if (boxes.empty(line) || line == being_deleted) continue;
     const std::int64_t freight =
         rounded_product(in_hundredths(boxes.text(line)), rate_of(box_of(line), rates, line), money_one);
     total += freight + rounded_product(freight, rates.surcharge, 10000);
   }
-  if (total) labelled("#5").put_number(total);
+  if (!total) return;
+  forget_typed(all);
+  all.put_number(total);
+}
+
+static freight_rates truckers_rates() {
+  return rates_of(get::read(T_NAME, find_trucker(labelled("SV").text())).get());
+}
+
+int calc_freight() {
+  trace_scope trace(683);
+  if (!is_screen("BQ")) return 0;
+  const freight_rates rates = truckers_rates();
+  if (rates.any())
+    price_freight(rates);
+  else
+    show_alert(alert::plain, "No freight rates are known for this trucker.");
+  return 0;
+}
+
+// What has been worked out goes by other boxes or another trucker now. What a clerk has typed holds.
+int follow_freight() {
+  const field freight = labelled("#5");
+  if (!freight.number() || is_typed(freight)) return 0;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  price_freight(truckers_rates());
   return 0;
 }
 
@@ -305,10 +324,17 @@ static std::string trucker_to_bill() {
   return "";
 }
 
+// The order may have been put right since it came.
+static void follow_order(field freight) {
+  const std::string told = text_in(get::read(T_BQ, labelled("BQ").link()).get(), bq::text::column_5);
+  if (freight.number() && !is_typed(freight) && !told.empty()) freight.put(told);
+}
+
 // The trucker's invoice names that of the goods, which has its number for good only when it is filed.
 int make_freight_vb() {
   trace_scope trace(681);
   const field freight = labelled("#5");
+  follow_order(freight);
   if (labelled("@").text().starts_with("Add")) {
     show_alert(alert::plain, "File the invoice first");
     return stop_funcs();

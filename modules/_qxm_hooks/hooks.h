@@ -49,6 +49,7 @@ int vb_qty_cols();
 int vb_order();
 int vb_freight();
 int calc_freight();
+int follow_freight();
 int make_freight_vb();
 
 // labels.cpp

@@ -152,6 +152,67 @@ TEST_F(marketer_screens, freight_is_asked_for_half_a_box_too_and_never_forgotten
             "");
 }
 
+// A box is 8.21 and 6 % of it. Five were three, by another trucker, and one more line was a mistake.
+TEST_F(marketer_screens, freight_that_was_worked_out_follows_boxes_and_trucker_also_onto_his_bill) {
+  EXPECT_EQ(company.play(R"(open BQ
+go NM
+enter 01
+go SV
+enter COOLHAUL
+go #2:1
+enter 5
+go IN:1
+enter ROSE-RED
+go #6:1
+enter 40X16X12
+go #2:2
+enter 1
+go IN:2
+enter CARN-WHT
+go #6:2
+enter BUCKET
+press F7 F11
+expect @ = Select:
+close
+open VB
+enter 01 | V77
+go BQ
+enter 3001
+press F11
+expect @ = Select:
+close
+open BQ
+press F2
+go SV
+enter FASTLANE
+go IN:2
+press Ctrl+Delete
+go #2:1
+enter 3
+expect #5 = 26.11
+press F11
+expect @ = Select:
+close
+open VB
+press F2 F12
+message Create a freight
+answer Y
+expect #5 empty
+go VB
+enter 6002
+expect VI = F6001
+expect WG = 26.11
+close
+open BQ
+press F2
+go #5
+enter 30
+go #2:1
+enter 4
+expect #5 = 30.00)"),
+            "");
+}
+
 // An item's unit may be its box. What was named for a wrong item, order or vendor gives way, and what the
 // clerk has typed himself holds.
 TEST_F(marketer_screens, freight_and_boxes_follow_what_is_put_right) {
@@ -185,7 +246,6 @@ expect #5 = 6.00
 go IN:1
 press Home Shift+End
 enter BABYS
-press F7
 expect #6:1 = BOX
 expect #5 = 9.50
 go QO:1
@@ -226,7 +286,7 @@ close
 open VB
 go BQ
 enter 3001
-expect #5 = 9.50
+expect #5 = 14.25
 go BQ
 press Home Shift+End
 enter 3002
@@ -240,7 +300,7 @@ enter 3001
 expect #5 = 8.00
 go #5
 press Home Shift+End Delete Enter
-expect #5 = 9.50
+expect #5 = 14.25
 )"),
             "");
 }
