@@ -7,6 +7,7 @@
 #include "levycalc/levycalc.h"
 #include "modules/document/centres.h"
 #include "modules/seed_sales/credited.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/credits.h"
@@ -283,10 +284,12 @@ static void drop_customer(invoice_block& m) {
   lines.follow();
 }
 
-// Whoever sells at the place that the seed goes to has the invoice, too, unless somebody else was typed.
+// Whoever sells at the place that the seed goes to has the invoice, too, unless somebody else was typed, or
+// has sold it already on its order.
 static void ship_to_chosen(invoice_block& m, mlDMA former) {
   const record_ptr place = take_place(m, former);
-  if (const mlDMA salesman = salesman_of(place.get()); salesman && !is_typed(m.at.salesman)) {
+  const bool is_sold = m.at.salesman.link() && !orders_on(m).empty();
+  if (const mlDMA salesman = salesman_of(place.get()); salesman && !is_sold && !is_typed(m.at.salesman)) {
     put_name(m.at.salesman, salesman);
     note_typed(m, m.at.salesman);
   }

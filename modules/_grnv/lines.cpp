@@ -131,7 +131,7 @@ namespace {
 // Quantities ------------------------------------------------------------------------------------------------
 
 void quantity_changed(invoice_block& m, int line, const std::string& before) {
-  follow_end_user();
+  if (before.empty()) follow_end_user();  // else somebody has told before for whom the line is, or nobody
   follow_with_discounts(m, line);
   tell_invoice_allocation(m, line);
   warn_of_stock(m, line);

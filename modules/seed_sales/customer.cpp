@@ -310,7 +310,7 @@ void put_customer(seed_sale_block& m, mlDMA address) {
 // Of the place, else of whoever buys. That of a wrong place goes with it.
 static void take_warehouse(const seed_sale_block& m, const record_buffer* place,
                            const record_buffer* wrong_place, const record_buffer* buyer) {
-  if (is_typed(m.at.warehouse)) return;
+  if (is_typed(m.at.warehouse) || is_typed_on_orders(m, "WA")) return;
   const auto of = [](const record_buffer* r) { return text_in(r, text::warehouse); };
   if (place || (wrong_place && m.at.warehouse.text() == of(wrong_place)))
     m.at.warehouse.put(of(of(place).empty() ? buyer : place));
@@ -323,7 +323,8 @@ record_ptr take_place(const seed_sale_block& m, mlDMA wrong_place) {
   const record_ptr wrong = customer_record(wrong_place), buyer = customer_record(m.at.customer.link());
   take_warehouse(m, place.get(), wrong.get(), buyer.get());
   const mlDMA wrong_salesman = salesman_of(wrong.get());
-  if (wrong_salesman && wrong_salesman == m.at.salesman.link() && !is_typed(m.at.salesman))
+  if (wrong_salesman && wrong_salesman == m.at.salesman.link() && !is_typed(m.at.salesman) &&
+      !is_typed_on_orders(m, "SA"))
     put_name(m.at.salesman, salesman_of(buyer.get()));
   return place;
 }

@@ -273,8 +273,17 @@ std::string place_of(const seed_sale_block& m, mlDMA lot) {
   return "";
 }
 
-// On a filed document the order's variety was wrong, too: what was typed for it there is meant for the right
-// one.
+// On the order an account goes on below the line where it is typed.
+bool has_ordered_account(const seed_sale_block& m, const line_source& source, int line) {
+  const record_buffer* const order = source.order.get();
+  int typed = source.line;
+  while (typed && !tells_typed(text_in(order, seed_order::text::lines_typed, typed), "LG")) --typed;
+  const composite_account agreed = account_on(order, source.line);
+  return typed && account_on(order, typed) == agreed && m.at.account.account(line) == agreed;
+}
+
+// On a filed document the order's variety or lot was wrong, too: what was typed for it there is meant for the
+// right one.
 void keep_typed_on_order(const seed_sale_block& m, int line) {
   using at = seed_sale_fields;
   constexpr std::pair<const char*, field at::*> cells[] = {
@@ -286,6 +295,7 @@ void keep_typed_on_order(const seed_sale_block& m, int line) {
   const std::string typed = text_in(source.order.get(), seed_order::text::lines_typed, source.line);
   for (const auto& [label, cell] : cells)
     if (tells_typed(typed, label)) mark_typed(m.at.*cell, line);
+  if (has_ordered_account(m, source, line)) mark_typed(m.at.account, line);
 }
 
 void refuse_item(seed_sale_block& m, int line) {
@@ -467,7 +477,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
   if (before != choice.variety)
     forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
-  if (before && before != choice.variety) keep_typed_on_order(m, line);
+  if (before && (before != choice.variety || lot_before != choice.lot)) keep_typed_on_order(m, line);
   const typed_cells his = typed_on_line(m, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     leave_usual_unit(m, goods_of(m, line), line);

@@ -152,6 +152,9 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::exact_price, text::exact_price},
                                             {&seed_sale_fields::germination, text::ge},
                                             {&seed_sale_fields::purity, text::pu},
+                                            {&seed_sale_fields::inert, text::ir},
+                                            {&seed_sale_fields::other_crop, text::oc},
+                                            {&seed_sale_fields::weed_seed, text::we},
                                             {&seed_sale_fields::tested, text::td},
                                             {&seed_sale_fields::pls_share, text::pls_share},
                                             {&seed_sale_fields::treatment, text::treatment},
@@ -163,6 +166,7 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::seed_class, text::qu},
                                             {&seed_sale_fields::origin, text::rs},
                                             {&seed_sale_fields::seed_size, text::bs},
+                                            {&seed_sale_fields::label_note, text::lbn},
                                             {&seed_sale_fields::taxable, text::taxable},
                                             {&seed_sale_fields::is_vat, text::vx},
                                             {&seed_sale_fields::vat_rate, text::vr}};

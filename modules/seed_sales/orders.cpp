@@ -179,6 +179,12 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what,
   return !other || is_welcome(m, other.get());
 }
 
+bool is_typed_on_orders(const seed_sale_block& m, const char* label) {
+  return std::ranges::any_of(orders_on(m), [label](const record_ptr& order) {
+    return tells_typed(text_in(order.get(), text::head_typed), label);
+  });
+}
+
 // With the discounts, and what they are for.
 static std::size_t prices_of(const record_buffer* order) {
   std::string all = occ_text(order, text::unit_price, 0) + std::string(" ") + occ_text(order, text::di, 0);

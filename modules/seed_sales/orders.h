@@ -61,6 +61,8 @@ class typed_terms {
   const amount price;  // the exact one; 0: nobody has typed it
 };
 std::vector<record_ptr> orders_on(const seed_sale_block&);  // each once, as the lines name them
+// Into the field with this label in the head of one of them. It is meant for what is made of that, too.
+bool is_typed_on_orders(const seed_sale_block&, const char* label);
 composite_account account_on(const record_buffer* order, int line);
 // Or nobody's. What an order has only from its customer doesn't go on to another one.
 bool is_customers_own(const seed_sale_block&, const record_buffer* order);

@@ -622,6 +622,20 @@ TEST_F(seed_counter, charges_what_was_ordered_when_the_order_has_the_wrong_varie
             "");
 }
 
+// Nora has sold it, to two places of which Walt has one. Only the first line is for somebody else, and both
+// go to the account that was typed on that.
+TEST_F(seed_counter, keeps_what_was_agreed_when_ship_to_lot_and_quantity_are_put_right) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo SA\nenter NORA\ngo ST\nenter HOLM\ngo OQ:1\n"
+                 "enter 10 | CRN4210.4210-R\ngo LG:1\nenter 4020\ngo OQ:2\nenter 5 | CRN4210.4210-R\n"
+                 "click Shipping\ngo LOC:1\nenter WH2\ngo EU:1\nenter OTTO\npress F10\nexpect NA empty\n"
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                 "press F10\nexpect NA empty\npress F2\n"
+                 "go ST\nenter OTTO\nexpect SA = NORA\ngo QO:2\nenter 6\ngo IN:1\nenter CRN4210.4210-F\n"
+                 "go IN:2\nenter SOY24.24-01\nexpect LG:1 = 4020\nexpect LG:2 = 4020\nclick Shipping\n"
+                 "expect LOC:1 = WH2\nexpect EU:2 empty\n"),
+            "");
+}
+
 TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
   EXPECT_EQ(
       play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo OQ:2\nenter 20\npress F10\n"

@@ -65,6 +65,25 @@ const std::vector<cell> bought_seed = {
     {{"BRM40.B7", "CLV12.C3", "SOY24.24-01", "INDIAN.G1"}, "IN", "IN", cell::always},
     {{"As agreed", "Blue"}, "DS", "DS"},
     {prices, "UC", "UP"}};
+const std::vector<cell> seed_orders_head = {
+    {{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
+    {{"NORA", "WALT"}, "SA", "SA"},
+    {{"HOLM", "OTTO"}, "ST", "ST"},
+    {{"NET 10", "NET 45"}, "TE", "TE"},
+    {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
+const std::vector<cell> seed_orders_line = {
+    {{"5", "12", "20"}, "OQ", "OQ", cell::always, "", "", true},
+    {seed, "IN", "IN", cell::always, "", "", true},
+    {{"As agreed", "Blue"}, "DE", "DE"},
+    {prices, "UP", "UP"},
+    {{"Y", "N"}, "TX", "TX"},
+    {{"WH1", "WH2"}, "LOC", "LOC", cell::at_times, "Shipping", "Shipping"},
+    {{"HOLM", "OTTO"}, "EU", "EU", cell::at_times, "Shipping", "Shipping"},
+    {{"5", "7.5"}, "DI", "DI", cell::at_times, "Fees", "Fees"}};
+std::vector<cell> and_a_status(std::vector<cell> head, const std::string& code) {
+  head.push_back({{code}, "FL", "FL", cell::always});
+  return head;
+}
 
 const chain chains[] = {
     {.name = "invoice_of_an_order",
@@ -154,14 +173,32 @@ const chain chains[] = {
      .head = {{{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
               {{"NORA", "WALT"}, "SA", "SA"},
               {{"HOLM", "OTTO"}, "ST", "ST"},
-              {{"NET 10", "NET 45"}, "TE", "TE"}},
+              {{"NET 10", "NET 45"}, "TE", "TE"},
+              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}},
      .line = {{{"5", "12", "20"}, "OQ", "QO", cell::always, "", "", true},
               {seed, "IN", "IN", cell::always, "", "", true},
               {{"As agreed", "Blue"}, "DE", "DE"},
               {prices, "UP", "UP"},
               {{"Y", "N"}, "TX", "TA"},
               {{"WH1", "WH2"}, "LOC", "LOC", cell::at_times, "Shipping", "Shipping"},
+              {{"HOLM", "OTTO"}, "EU", "EU", cell::at_times, "Shipping", "Shipping"},
               {{"5", "7.5"}, "DI", "DS", cell::at_times, "Fees", "Fees"}},
+     .may_hear = questions + seed_messages},
+    {.name = "order_of_a_seed_quotation",
+     .family = "seed",
+     .order = {"QUOTE", "ON", "Order", "Q#"},
+     .bill = {"KO", "ON", "Order"},
+     .names_order = "click Shipping\ngo CS:1\nenter Q#\nclick Order\n",
+     .head = seed_orders_head,
+     .line = seed_orders_line,
+     .may_hear = questions + seed_messages},
+    {.name = "order_of_a_contract",
+     .family = "seed",
+     .order = {"KO", "ON", "Order", "C#"},
+     .bill = {"KO", "ON", "Order"},
+     .names_order = "click Shipping\ngo CS:1\nenter C#\nclick Order\n",
+     .head = and_a_status(seed_orders_head, "3"),
+     .line = seed_orders_line,
      .may_hear = questions + seed_messages},
     {.name = "invoice_of_a_floral_order",
      .family = "nursery",
