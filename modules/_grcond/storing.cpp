@@ -128,14 +128,7 @@ mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
   const std::string unit = text_in(r.get(), lot::text::unit);
   const std::int64_t stock = fixed_int(r.get(), lot::fixed::variety_stock);
   rccpy(source.record(), r.get());
-  constexpr int emptied[] = {
-      lot::text::unit_cost,   lot::text::other_cost,    lot::text::cost_m,         lot::text::cost_n,
-      lot::text::cost_o,      lot::text::cost_p,        lot::text::cost_q,         lot::text::cost_royalty,
-      lot::text::cost_tests,  lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
-      lot::text::cost_market, lot::text::worth,         lot::text::corrected,      lot::text::place,
-      lot::text::place_stock, lot::text::history,       lot::text::history_date,   lot::text::told_cost,
-      lot::text::cost_before, lot::text::first_cost,    lot::text::stock_cost};
-  for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
+  forget_stock(r.get());
   for (const int list : {lot::value::orders, lot::value::source, lot::value::history_document,
                          lot::value::parent, lot::value::arrivals})
     while (const int last = occ_count_values(r.get(), list)) occ_delete_value(r.get(), list, last);

@@ -102,10 +102,10 @@ void clean_by_percentage(const sheet_block& m) {
 void balance_weights(const sheet_block& m, int line) {
   const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
   const bool is_emptied = net.is_current() && net.empty(line),
-             finds_gross = !gross.quantity(line) && !gross.is_current() && !is_emptied,
+             came_of_net = net.is_current() && was_typed(net, line) && !is_typed(gross, line),
+             finds_gross = (!gross.quantity(line) || came_of_net) && !gross.is_current() && !is_emptied,
              finds_tare = net.is_current() && !is_emptied && !finds_gross;
-  const bool came_of_net = is_emptied && was_typed(net, line) && !is_typed(gross, line);
-  if (came_of_net) return gross.put("", line);
+  if (came_of_net && is_emptied) return gross.put("", line);
   if (is_emptied) take_back(tare, line);
   if (finds_tare) give_way(tare, net, line);
   if (finds_tare)

@@ -56,6 +56,20 @@ bool explains_finished(const blend_block& m, int line) {
   return is_typed(m.to.quantity) && is_for_right_unit(went_in(), before, blended(parts_of(m, m.to)).pounds);
 }
 
+constexpr double usual_loss = 0.03;  // of all that goes in; F10 asks about more
+
+// What somebody has told of the finished seed gives way to what mistyped components make, and comes back with
+// the right ones.
+void follow_other_total(const blend_block& m, int line) {
+  if (is_divided(m) || explains_finished(m, line)) return;
+  if (!is_typed(m.to.quantity) && take_back(m.to.quantity, 1)) {
+    const double went_in = blended(parts_of(m, m.from)).pounds, told = blended(parts_of(m, m.to)).pounds;
+    if (std::abs(went_in - told) <= went_in * usual_loss) return;
+  }
+  if (is_typed(m.to.quantity)) set_aside(m.to.quantity, 1);
+  forget_finished_quantity(m);
+}
+
 // Components ------------------------------------------------------------------------------------------------
 
 // What the smaller quantity leaves is to come from another lot.
@@ -208,8 +222,7 @@ static bool tells_another_blend(const blend_block& m) {
   if (!is_put_right || m.to.lines() > 1 || !has_typed(m, m.from.share) || has_typed(m, m.from.quantity))
     return false;
   const amount before = quantity_of(current_pws()->before_text), now = m.to.quantity.quantity();
-  constexpr int most = 3;  // percent; F10 asks about more
-  return now && std::abs(now - before) * 100 >= before * most;
+  return now && static_cast<double>(std::abs(now - before)) >= static_cast<double>(before) * usual_loss;
 }
 
 // Shares that were told before any quantity say what goes into the first one, and then how good the blend is.
@@ -442,7 +455,7 @@ static void follow_field(blend_block& m, field current, int line) {
     follow_finished_test(m, line);
   else if (current == m.from.item || current == m.from.quantity) {
     const bool is_seed = !m.from.no_seed.text(line).starts_with('Y');
-    if (current == m.from.quantity && is_seed && !explains_finished(m, line)) forget_whole_quantity(m);
+    if (current == m.from.quantity && is_seed) follow_other_total(m, line);
     if (current == m.from.quantity && at.is_pls.empty(line))
       renew_cost_of_more(m, at, line, quantity_of(current_pws()->before_text));
     follow_component(m, line);

@@ -82,11 +82,14 @@ bool costs_what_went_in(const worked_sheet& w, const worked_line& made) {
 }
 
 // Nobody has typed a cost on the TO line: it costs what its lot does or, where that has cost nothing, what
-// went in. Of a line that was filed before, it counts what was so then, whatever lies in the lot by now.
+// went in. Of a line that was filed before, it counts what was so then, whatever lies in the lot by now,
+// unless another process was meant.
 bool leans_on_lot(const worked_sheet& w, const worked_line& made) {
   if (!made.line.lot || made.move.quantity <= 0 || w.comes_back(made)) return false;
   bool has_leant = false;
-  for (const sheet_line& l : sheet_lines(w.p.former ? w.p.former : w.p.stored, sheet_side::to)) {
+  const record_buffer* const former = w.p.former ? w.p.former : w.p.stored;
+  const bool is_same_process = former && has_spreading_type(former) == has_spreading_type(w.p.now);
+  for (const sheet_line& l : sheet_lines(is_same_process ? former : nullptr, sheet_side::to)) {
     if (l.lot != made.line.lot || l.moved.empty()) continue;
     has_leant = stored_move(0, 0, l.moved).like_lot;
     if (l.cost == made.line.cost) return has_leant;
@@ -234,30 +237,56 @@ mlDMA post_on_entry(const sheet_posting& p, journal_entry& journal, mlDMA name, 
                     previous);
 }
 
+// As if the sheet had never filled it. `stored`: the version in the books, of which that lot knows nothing
+// then.
+static bool empty_lot(const sheet_posting& p, mlDMA lot, record_ptr& stored) {
+  if (p.stored && !stored) stored = read_of(p.db, T_PROCESS, p.address);
+  std::vector<lot_move> moved = stored_moves(stored.get()), none;
+  std::erase_if(moved, [&](const lot_move& m) { return m.lot != lot; });
+  if (stored && !post_lot_move(p.db, document_of(stored.get(), p.address), moved, none)) return false;
+  for (const sheet_side side : sides) {
+    std::vector<sheet_line> lines = sheet_lines(stored.get(), side);
+    for (sheet_line& l : lines)
+      if (l.lot == lot) l.moved.clear();
+    if (stored) put_sheet_lines(stored.get(), side, lines);
+  }
+  record_ptr emptied = lock_of(p.db, T_LOT, lot);
+  if (!emptied) return false;
+  forget_stock(emptied.get());
+  return rcwrtd(p.db, emptied);
+}
+
 // A lot that was made with the sheet in a unit which no line has any more was made by a slip: it is kept in
-// that of its line. Once seed lies there nobody can change it.
-static bool settle_units(const sheet_posting& p) {
+// that of its line, unless another document has moved its seed since.
+static bool settle_units(const sheet_posting& p, record_ptr& stored) {
   const std::vector<sheet_line> from = sheet_lines(p.now, sheet_side::from),
                                 to = sheet_lines(p.now, sheet_side::to);
   const auto is_counted_in = [&](const std::string& unit) {
     return std::ranges::count(from, unit, &sheet_line::unit) ||
            std::ranges::count(to, unit, &sheet_line::unit);
   };
+  const auto is_own = [&](const lot_line& l) { return l.document == p.address; };
   return std::ranges::all_of(to, [&](const sheet_line& l) {
     if (!p.made || !p.made->has(l.lot)) return true;
+    const seed_goods goods = l.goods(p.db);
+    const std::string unit = goods.unit();
+    const bool is_usual = !p.is_blend && unit == variety_unit(goods.variety());
+    if (is_usual || is_counted_in(unit)) return true;
+    const bool was_filled = !text_in(goods.record(), lot::text::first_cost).empty();
+    if (was_filled && !std::ranges::all_of(lines_of_lot(p.db, l.lot), is_own)) return true;
+    if (was_filled && !empty_lot(p, l.lot, stored)) return false;
     record_ptr lot = lock_of(p.db, T_LOT, l.lot);
     if (!lot) return false;
-    const std::string unit = text_in(lot.get(), lot::text::unit);
-    const bool was_filled = !text_in(lot.get(), lot::text::first_cost).empty(),
-               is_usual = !p.is_blend && unit == variety_unit(l.goods(p.db).variety());
-    if (was_filled || is_usual || is_counted_in(unit)) return true;
     occ_put_text2(lot.get(), lot::text::unit, 1, l.unit.c_str());
     return rcwrtd(p.db, lot) && settle_lot(p.db, l.lot);
   });
 }
 
-bool post_sheet(const sheet_posting& p) {
-  if (!settle_units(p)) return false;
+bool post_sheet(const sheet_posting& posting) {
+  sheet_posting p = posting;
+  record_ptr stored;
+  if (!settle_units(p, stored)) return false;
+  if (stored) p.stored = p.former = stored.get();
   worked_sheet w(p);
   if (is_in_books(p.now)) {
     if (!w.work_out(sheet_side::from) || !w.work_out(sheet_side::to)) return false;

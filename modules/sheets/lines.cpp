@@ -119,6 +119,17 @@ amount stock_moved_by(const record_buffer* sheet, mlDMA goods) {
   return moved;
 }
 
+void forget_stock(record_buffer* lot) {
+  constexpr int emptied[] = {
+      lot::text::unit_cost,   lot::text::other_cost,    lot::text::cost_m,         lot::text::cost_n,
+      lot::text::cost_o,      lot::text::cost_p,        lot::text::cost_q,         lot::text::cost_royalty,
+      lot::text::cost_tests,  lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
+      lot::text::cost_market, lot::text::worth,         lot::text::corrected,      lot::text::place,
+      lot::text::place_stock, lot::text::history,       lot::text::history_date,   lot::text::told_cost,
+      lot::text::cost_before, lot::text::first_cost,    lot::text::stock_cost};
+  for (const int field : emptied) occ_put_text(lot, field, 0, "");
+}
+
 // The screen ------------------------------------------------------------------------------------------------
 
 void store_quantities(field at, record_buffer* screen, record_buffer* sheet, int text) {

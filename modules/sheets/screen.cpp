@@ -69,14 +69,16 @@ packing place_to_take_from(const packing& told, const seed_goods& lot, const std
   return {is_bagged ? told.package : "", ""};
 }
 
-// The filed sheet was the first to fill the lot: what has come since may have taken over what that cost.
+// The filed sheet was the first to fill the lot, which costs what it did when it was empty: what has come
+// since may have taken over the sheet's cost.
 static bool was_first_in(const seed_goods& goods, const record_buffer* filed) {
   return filed && goods.is_lot() &&
          occ_value(goods.record(), lot::value::arrivals, 1) == head_of(filed)->address;
 }
 
 static double cost_without(const record_buffer* filed, const seed_goods& goods) {
-  if (was_first_in(goods, filed)) return 0;
+  if (was_first_in(goods, filed))
+    return static_cast<double>(number_in(goods.record(), lot::text::cost_before)) / quantity_one;
   amount quantity = stock_of(goods), cents = total(worth_of_stock(goods)), came = 0, went = 0;
   for (const sheet_side side : {sheet_side::from, sheet_side::to})
     for (const sheet_line& l : sheet_lines(is_in_books(filed) ? filed : nullptr, side))

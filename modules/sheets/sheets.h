@@ -99,6 +99,7 @@ bool waits_for_cost(const record_buffer* receiver);  // its seed costs what the 
 bool is_in_books(const record_buffer* sheet);          // null: no
 const record_buffer* standing_version(const filing&);  // the stored one; null when that is voided
 amount stock_moved_by(const record_buffer* sheet, mlDMA lot);  // in its unit; also of a variety without lots
+void forget_stock(record_buffer* lot);  // of one that is empty: what it has cost, and its history
 
 // The screen ------------------------------------------------------------------------------------------------
 

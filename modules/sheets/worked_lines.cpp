@@ -141,7 +141,7 @@ amount worked_sheet::cents_before_void(const worked_line& w) const {
   return own;
 }
 
-static bool has_spreading_type(const record_buffer* sheet) {
+bool has_spreading_type(const record_buffer* sheet) {
   return list_shares_item(occ_text(sheet, text::types, 1), "K,CMP");
 }
 

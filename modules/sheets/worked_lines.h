@@ -54,5 +54,6 @@ constexpr sheet_side sides[] = {sheet_side::from, sheet_side::to};
 constexpr int number_of(sheet_side side) { return static_cast<int>(side); }
 
 bool has_value(const record_buffer* sheet, const sheet_line&);
+bool has_spreading_type(const record_buffer* sheet);  // what comes out costs what went in
 // The line's cost is that, but for its rounding.
 bool comes_to(const worked_line&, double cost_in_lot);

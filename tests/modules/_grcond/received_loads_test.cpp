@@ -689,6 +689,8 @@ go NW:1
 enter 6000
 expect TW:1 = 4000
 go NW:2
+enter 7000
+go NW:2
 enter 5000
 expect GW:2 = 5000
 go TW:2

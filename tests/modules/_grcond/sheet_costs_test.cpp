@@ -355,6 +355,17 @@ TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A lot was said to cost 2.15 before any seed came there.
+TEST_F(seed_plant, fills_a_lot_at_the_cost_that_it_was_said_to_have_when_nothing_is_spread_any_more) {
+  EXPECT_EQ(
+      company.play("open LOT\nenter K1 | ALF301\ngo COST\nenter 2.15\npress F10\nexpect @ = Filed. Add:\n"
+                   "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 500\ngo IT:1\n"
+                   "enter ALF301.K1 | 400\nexpect AT:1 = 2.0000\n" +
+                   filed + "go PN\nenter P501\nexpect @ = Select:\ngo PR\nenter 1\nexpect AT:1 = 2.1500\n" +
+                   filed + "press F9\n" + lot_is("ALF301.K1", "400.0000", "2.1500")),
+      "");
+}
+
 // 5 pounds have 6 cents of the 12.40 for bags in them, and 900 pounds 11.16.
 TEST_F(seed_plant, makes_up_the_cost_of_many_pounds_that_were_few_as_the_lots) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\n"

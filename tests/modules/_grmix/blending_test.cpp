@@ -363,13 +363,35 @@ TEST_F(blender, makes_as_many_bags_or_bushels_as_go_in) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Bushels were typed first. Once seed lies there, nobody can change that any more.
+// Bushels were typed first.
 TEST_F(blender, keeps_a_new_lot_in_the_unit_of_its_line_when_that_is_put_right) {
   EXPECT_EQ(
       company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 600\ngo U1:1\nenter B\n"
                    "go IT:1\nenter PLOT1.F1\ngo U1:1\nenter L\ngo U2:1\nenter L\n" +
                    filed + "press F9\nopen LOT\nenter PLOT1.F1\nexpect UNIT = L\nexpect ONHAND = 600.0000\n"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Ten bushels were filed for ten pounds. Once others have taken some of a lot, it stays as it is counted.
+TEST_F(blender, keeps_a_filled_lot_in_the_right_unit_until_others_have_taken_seed) {
+  const auto unit = [](const std::string& typed) {
+    return "go U1:1\nenter " + typed + "\ngo U2:1\nenter " + typed;
+  };
+  const auto find = [](const std::string& number) { return "go PN\nenter " + number + '\n'; };
+  const auto lot = [](const std::string& number, const std::string& told) {
+    return "open LOT\nenter PLOT1." + number + "\nexpect UNIT = " + told + "\npress F9\n";
+  };
+  std::string steps = "pass add it now | Y\npass more of PLOT1.F2 than has come\nopen BLEND\n";
+  for (const std::string number : {"F1", "F2"})
+    steps += find(number) + "go IF:1\nenter ALF301.A26 | 10\n" + unit("B") + "\ngo IT:1\nenter PLOT1." +
+             number + '\n' + filed;
+  steps += "go IF:1\nenter PLOT1.F2 | 1\ngo IT:1\nenter PLOT1.F3\n" + filed;
+  for (const std::string number : {"F1", "F2"})
+    steps += find(number) + "expect @ = Select:\n" + unit("L") + '\n' + filed;
+  EXPECT_EQ(company.play(steps + "press F9\n" +
+                         lot("F1", "L\nexpect ONHAND = 10.0000\nexpect COST = 2.0500") + lot("F2", "B")),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -397,9 +419,10 @@ TEST_F(blender, takes_as_many_bags_as_the_right_quantity_fills) {
 
 // 980 pounds were weighed. Of 700 and 400 pounds more must have come out than that.
 TEST_F(blender, makes_what_was_weighed_when_a_component_turns_out_to_be_more) {
-  EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 60 | CLV12.C3 | 400\n"
-                         "go QT:1\nenter 980\ngo QF:1\nenter 600\nexpect QT:1 = 980\nexpect PT:1 = 98.00\n"
-                         "go QF:1\nenter 700\nexpect QT:1 = 1100\n"),
+  EXPECT_EQ(company.play("pass prohibited\npass Split this line | N\nopen BLEND\ngo IF:1\n"
+                         "enter ALF301.A26 | 60 | CLV12.C3 | 400\ngo QT:1\nenter 980\ngo QF:1\nenter "
+                         "600\nexpect QT:1 = 980\nexpect PT:1 = 98.00\n"
+                         "go QF:1\nenter 700\nexpect QT:1 = 1100\ngo QF:1\nenter 600\nexpect QT:1 = 980\n"),
             "");
 }
 
