@@ -107,7 +107,7 @@ amount agreed_total(const bill_block&, int line);   // for all that was ordered 
 // that aren't his, the clerk is asked.
 void return_to_orders_of_vendor(const bill_block&);
 void keep_orders_of_vendor(bill_block&);
-void take_head_of_orders(bill_block&);  // they have got the right vendor, and now the bill has him, too
+void take_head_of_orders(bill_block&);  // another vendor was typed, who may be the right one
 bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since
 
 // checks.cpp

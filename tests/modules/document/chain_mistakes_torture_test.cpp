@@ -51,12 +51,12 @@ constexpr char seed_messages[] =
 constexpr char names_seed_purchase[] = "click Receiving\ngo BQ:1\nenter #\nclick Invoice\ngo VI\nenter #\n",
                bought_messages[] =
                    "pass used at its former cost\npass INVENTORY\npass not found on order\n"
-                   "pass greater than on order\n";
+                   "pass greater than on order\npass Process anyway | Y\n";
 
 const std::string questions = "pass contains backordered\npass need the new | Y\npass credit limit | Y\n";
 
 const std::vector<cell> bought_head = {
-    {{"BASIN", "HOLM", "MERCER"}, "NM", "NM", cell::always, "", "", true},
+    {{"BASIN", "HOLM", "MERCER"}, "NM", "NM", cell::always},
     {{"NET 10", "NET 30", "NET 45"}, "TR", "TR"},
     {{"NORA", "WALT"}, "SM", "SM", cell::at_times, "Details", "Details"},
     {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
