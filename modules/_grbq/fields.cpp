@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/order_worth.h"
 #include "grbq.h"
+#include "grkit/pure_seed.h"
 #include "modules/document/line_figures.h"
 
 namespace {
@@ -139,25 +140,45 @@ int quantity_field() {
   return 0;
 }
 
-// What has come already is told in the new unit, and the rest is still to come. Each was rounded in its own
-// unit: 0.9464 bags are all of 50 pounds.
-static void keep_what_has_come(const order_block& m, int line, const seed_unit& before) {
-  const amount ordered = m.at.ordered.quantity(line), came = ordered - m.seed.second.quantity(line);
-  if (!came || m.seed.second.empty(line)) return;
+// What has come of the line, as its purchases count it: in bulk.
+struct line_come {
+  line_come(const order_block& m, int line, const seed_unit& told_in)
+      : unit(told_in),
+        ordered(in_bulk(m, m.at.ordered, line)),
+        came(m.seed.second.empty(line) ? 0 : ordered - in_bulk(m, m.seed.second, line)) {}
+
+  static bool is_pure(const order_block& m, int line) {
+    return !m.seed.is_pls.empty(line) && m.lot().link(line) && !is_by_area(m.seed.unit.text(line));
+  }
+  static amount in_bulk(const order_block& m, field quantity, int line) {
+    const amount told = quantity.quantity(line);
+    return is_pure(m, line) ? pls_to_bulk(goods_of(m, line), told, m.seed.pls_share.number(line)) : told;
+  }
+  const seed_unit unit;
+  const amount ordered, came;
+};
+
+// The line is for other seed or in another unit now, and the rest is still to come. Each quantity was rounded
+// in its own unit: 0.9464 bags are all of 50 pounds.
+static void keep_what_has_come(const order_block& m, int line, const line_come& before) {
+  if (!before.came) return;
+  const line_come now(m, line, unit_of(m, line));
+  const seed_goods goods = goods_of(m, line);
   const auto converted = [&](amount quantity, const seed_unit& from, const seed_unit& to) {
     double exact = static_cast<double>(quantity) / quantity_one;
-    return to_uomf(&exact, from, to, goods_of(m, line)) ? std::llround(exact * quantity_one) : quantity;
+    return to_uomf(&exact, from, to, goods) ? std::llround(exact * quantity_one) : quantity;
   };
-  const seed_unit now = unit_of(m, line);
-  const bool is_all = converted(ordered, now, before) == came;
-  m.seed.second.put_quantity(is_all ? 0 : ordered - converted(came, before, now), line);
+  const bool is_all = std::abs(converted(now.ordered, now.unit, before.unit) - before.came) <= 1;
+  const amount left = is_all ? 0 : now.ordered - converted(before.came, before.unit, now.unit);
+  m.seed.second.put_quantity(
+      line_come::is_pure(m, line) ? bulk_to_pls(goods, left, m.seed.pls_share.number(line)) : left, line);
 }
 
 int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
-  const seed_unit before = unit_of(m, line);
+  const line_come before(m, line, unit_of(m, line));
   if (take_purchased_seed(m, line, is_agreed ? vendors_word::price_and_unit : vendors_word::none) ==
       seed_taken::nothing)
     return 0;
@@ -173,7 +194,7 @@ int item_field() {
 int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  const seed_unit before = unit_before(m, line);
+  const line_come before(m, line, unit_before(m, line));
   if (!unit_typed(m, line)) return 0;
   keep_what_has_come(m, line, before);
   extend_line(m, line);

@@ -384,17 +384,20 @@ amount agreed_total(const bill_block& m, int line) {
 // is meant for the right one.
 static void take_typed_beside(const bill_block& m, const record_buffer* order, int line) {
   const int n = m.doc_address ? line_of_order(m, order, line) : 0;
-  const std::string typed = n ? text_in(order, text::lines_typed, n) : "";
+  if (!n) return;
+  const std::string typed = text_in(order, text::lines_typed, n);
   if (tells_typed(typed, "DS") && !is_typed(m.at.description, line))
     m.at.description.put(text_in(order, text::description, n), line);
   if (tells_typed(typed, "AC") && !is_typed(m.at.account, line))
     m.at.account.put_account(account_of(m, order, n, goods_of(m, line)), line);
-  if (tells_typed(typed, "UM")) {
-    m.seed.unit.put(text_in(order, text::unit, n), line);
-    put_usual_price(m, line);
-  }
-  if (tells_typed(typed, "UC") || tells_typed(typed, "XC"))
-    put_home_money(m, m.at.price, number_in(order, text::unit_cost, n), line);
+  const packing told = SeparateHowpak(text_in(order, text::package, n));
+  if (tells_typed(typed, "UM")) m.seed.unit.put(text_in(order, text::unit, n), line);
+  if (tells_typed(typed, "HP")) m.seed.package.put(norm_package(told.package), line);
+  if (tells_typed(typed, "LOC")) m.seed.location.put(told.location, line);
+  if (!has_told_price(m, line)) put_usual_price(m, line);
+  if (!tells_typed(typed, "UC") && !tells_typed(typed, "XC")) return;
+  const amount for_pure = m.seed.is_pls.empty(line) ? 0 : number_in(order, text::pure_cost, n);
+  put_home_money(m, m.at.price, for_pure ? for_pure : number_in(order, text::unit_cost, n), line);
 }
 
 void return_to_order(const bill_block& m, int line) {

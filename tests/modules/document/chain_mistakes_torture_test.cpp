@@ -64,7 +64,8 @@ const std::vector<cell> bought_seed = {
     {{"50", "100", "7", "250"}, "QO", "QO", cell::always},
     {{"BRM40.B7", "CLV12.C3", "SOY24.24-01", "INDIAN.G1"}, "IN", "IN", cell::always},
     {{"As agreed", "Blue"}, "DS", "DS"},
-    {prices, "UC", "UP"}};
+    {prices, "UC", "UP"},
+    {{"1210", "1200"}, "AC", "AC", cell::at_times, "Receiving", "Costs"}};
 const std::vector<cell> seed_orders_head = {
     {{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
     {{"NORA", "WALT"}, "SA", "SA"},
