@@ -32,6 +32,7 @@ struct chain {
   std::string names_order;  // steps, # is the order's number
   std::vector<cell> head, line;
   std::string may_hear = "";
+  std::vector<std::string> typed_again = {};  // what the clerk types on the bill, too
 };
 
 void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
@@ -104,6 +105,20 @@ const chain chains[] = {
               {{"N", "Y"}, "TX", "TX"},
               {{"4010", "4060"}, "AC", "AC"}},
      .may_hear = questions},
+    {.name = "credit_memo_of_an_invoice",
+     .family = "",
+     .order = {"NV", "NV", "Sale"},
+     .bill = {"ARMEMO", "NV", "Sale", "C#"},
+     .names_order = "click Details\ngo TO\nenter #\nclick Sale\n",
+     .head = {{{"LAKESIDE"}, "NM", "NM", cell::always},  // for another one, it is applied by hand
+              {{"DANA", "ELI"}, "SM", "SM"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {offered, "IN", "IN", cell::always, "", "", true},  // it has today's price for what wasn't sold
+              {prices, "UP", "UP"},
+              {{"N", "Y"}, "TX", "TX"},
+              {{"4010", "4060"}, "AC", "AC"}},
+     .may_hear = questions + "pass un-pay it first | Y\npass Credit is more | Y\npass came back with | Y\n",
+     .typed_again = {"QO", "IN"}},
     {.name = "invoice_of_a_quotation",
      .family = "",
      .order = {"QUOTE", "QN", "Quote", "Q#"},
@@ -319,10 +334,17 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
       if (!t.mistake.empty()) steps += typed(t, t.text, side);
     return steps;
   }
+  std::string typed_again(const document& d, bool is_right) const {
+    std::string steps;
+    for (const typed_text& t : d.texts)
+      if (std::ranges::count(kind.typed_again, t.into->billed))
+        steps += typed(t, is_right || t.mistake.empty() ? t.text : t.mistake, on::bill);
+    return steps;
+  }
   std::string right_at_once(const document& d) const {
     std::string steps = at(kind.order);
     for (const typed_text& t : d.texts) steps += typed(t, t.text, on::order);
-    return steps + left() + at(kind.bill) + kind.names_order + left();
+    return steps + left() + at(kind.bill) + kind.names_order + typed_again(d, true) + left();
   }
   std::string with_mistake(const document& d) const {
     std::string steps = at(kind.order);
@@ -332,7 +354,7 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
                           at(kind.order) + "expect @ = Select:\n" + put_right(d, on::order) + left(),
                       bill_again = at(kind.bill) + "expect @ = Select:\n" + put_right(d, on::bill) + left();
     if (d.put_right == document::before_the_bill) steps += order_again;
-    steps += at(kind.bill) + kind.names_order;
+    steps += at(kind.bill) + kind.names_order + typed_again(d, d.put_right == document::before_the_bill);
     if (d.put_right == document::on_the_bill_first) steps += put_right(d, on::bill);
     steps += left();
     if (d.put_right == document::on_the_bill_first) steps += order_again;
