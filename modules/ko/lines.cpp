@@ -53,13 +53,13 @@ static bool was_filed_as_offered(const ko_block& m, order_lines offered, int fro
 // quantity costs its share of what was offered.
 static void charge_as_offered(ko_block& m, int line) {
   const agreed price = how_agreed(m.at.price, line);
-  const bool may_stand = price == agreed::by_document || (price == agreed::no && m.doc_address);
-  if (!may_stand || current_pws()->has(flag::foreign_currency)) return;
+  const bool is_new = price == agreed::by_document;
+  if ((!is_new && !m.doc_address) || current_pws()->has(flag::foreign_currency)) return;
   const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());
   if (!quotation) return;
   order_lines offered = lines_of(quotation.get());
   for (const int from : lines_agreed_for(m, line, quotation.get(), offered)) {
-    if (price == agreed::no && !was_filed_as_offered(m, offered, from, line)) continue;
+    if (!is_new && !was_filed_as_offered(m, offered, from, line)) continue;
     take_part(offered, from, m.at.ordered.text(line), 0);
     return charge_as_agreed(m, offered, from, line);
   }

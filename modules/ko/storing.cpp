@@ -2,6 +2,8 @@
 #include "bookkit/bookkit.h"
 #include "ko.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/order_lines.h"
+#include "modules/document/typed.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/ko.h"
@@ -69,6 +71,26 @@ std::vector<mlDMA> quotation_of(const document_block& b) {
   return linked;
 }
 
+// What was typed on a line of the quotation was typed for this order, where that has it, too.
+static void keep_marks_of_quotation(const filing& f, const ko_block& m, const record_buffer* quotation) {
+  record_buffer* order = f.record.get();
+  const open_lines offered(sales_orders, quotation);
+  for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line) {
+    const int from = offered.line_numbered(number_in(order, ko::text::quotation_line, line));
+    if (!from || offered.goods[from].item != occ_value(order, ko::value::item, line)) continue;
+    const std::string typed = text_in(quotation, ko::text::lines_typed, from);
+    std::string own = text_in(order, ko::text::lines_typed, line);
+    for (const auto& [column, label, text] : {std::tuple{m.at.description, "DS", ko::text::description},
+                                              {m.at.price_code, "PC", ko::text::price_code},
+                                              {m.at.price, "UP", ko::text::unit_price},
+                                              {m.at.taxable, "TX", ko::text::taxable}})
+      if (tells_typed(typed, label) && !tells_typed(own, label) &&
+          text_in(order, text, line) == text_in(quotation, text, from))
+        own += (own.empty() ? "" : ",") + marks_of(label, column.in(f.screen.get()).text(line));
+    occ_put_text(order, ko::text::lines_typed, line, own.c_str());
+  }
+}
+
 // The change ------------------------------------------------------------------------------------------------
 
 bool store_sales_order(filing& f) {
@@ -83,7 +105,10 @@ bool store_sales_order(filing& f) {
   const std::uint32_t flags = flags_of(f, m);
   store_flags(f, flags);
   if (!(flags & ko::flags::completed)) list_as_open(sales_orders, order, true);
-  if (const mlDMA quotation = occ_value(order, ko::value::quotation, 1)) accept_quotation(f, quotation);
+  if (const mlDMA quotation = occ_value(order, ko::value::quotation, 1)) {
+    if (!f.refiling()) keep_marks_of_quotation(f, m, get::read(T_ORDER, quotation).get());
+    accept_quotation(f, quotation);
+  }
   return true;
 }
 

@@ -341,18 +341,11 @@ void follow_order_where_emptied(const sale_block& m, field column, int line) {
   (column == m.at.taxable ? take_agreed_mark : take_agreed_account)(m, agreed, line);
 }
 
-// Without a mark of the clerk's that says so. An order has the marks of its quotation, typed there or not.
-static bool was_taxed_of_itself(const record_buffer* order) {
-  const record_ptr offer =
-      is_quotation(order) ? nullptr : get::read(T_ORDER, occ_value(order, ko::value::quotation, 1));
-  return was_taxed_when_ordered(order, ko::text::taxable, ko::text::lines_typed) &&
-         (!offer || was_taxed_when_ordered(offer.get(), ko::text::taxable, ko::text::lines_typed));
-}
-
 void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   const tax_of_day then =
       sales_tax_on(day_in(order, ko::fixed::date), m.database, m.at.customer.link(), m.at.ship_to.link());
-  const bool was_exempt = then.is_exempt && !was_taxed_of_itself(order);
+  const bool was_exempt =
+      then.is_exempt && !was_taxed_when_ordered(order, ko::text::taxable, ko::text::lines_typed);
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 

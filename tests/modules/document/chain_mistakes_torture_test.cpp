@@ -21,7 +21,7 @@ struct cell {
 };
 
 struct screen_of {
-  const char *name, *number;  // the label of the document's own
+  const char *name = nullptr, *number = nullptr;  // the label of the document's own
   const char* page = "";      // the first
   const char* asked = "#";    // its number
 };
@@ -33,6 +33,8 @@ struct chain {
   std::vector<cell> head, line;
   std::string may_hear = "";
   std::vector<std::string> typed_again = {};  // what the clerk types on the bill, too
+  screen_of offer = {};  // of which the order is made, by these steps: its cells are the order's
+  std::string names_offer = "";
 };
 
 void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
@@ -135,6 +137,20 @@ const chain chains[] = {
               {prices, "UP", "UP"},
               {{"N", "Y"}, "TX", "TX"}},
      .may_hear = questions},
+    {.name = "invoice_of_a_quoted_order",
+     .family = "",
+     .order = {"KO", "KO", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "go KO\nenter #\n",
+     .head = {{customers, "NM", "NM", cell::always, "", "", true}, {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {offered, "IN", "IN", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {prices, "UP", "UP"},
+              {{"N", "Y"}, "TX", "TX"}},
+     .may_hear = questions + "pass has been invoiced | Y\n",
+     .offer = {"QUOTE", "QN", "Quote", "Q#"},
+     .names_offer = "go QT\nenter Q#\n"},
     {.name = "order_of_a_quotation",
      .family = "",
      .order = {"QUOTE", "QN", "Quote", "Q#"},
@@ -341,18 +357,24 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
         steps += typed(t, is_right || t.mistake.empty() ? t.text : t.mistake, on::bill);
     return steps;
   }
+  std::string ordered(const document& d, bool is_right) const {
+    std::string steps = at(kind.offer.name ? kind.offer : kind.order);
+    for (const typed_text& t : d.texts)
+      steps += typed(t, is_right || t.mistake.empty() ? t.text : t.mistake, on::order);
+    return steps + left() + (kind.offer.name ? at(kind.order) + kind.names_offer + left() : "");
+  }
+  std::string again(const document& d, const screen_of& s, on side) const {
+    return s.name ? at(s) + "expect @ = Select:\n" + put_right(d, side) + left() : "";
+  }
   std::string right_at_once(const document& d) const {
-    std::string steps = at(kind.order);
-    for (const typed_text& t : d.texts) steps += typed(t, t.text, on::order);
-    return steps + left() + at(kind.bill) + kind.names_order + typed_again(d, true) + left();
+    return ordered(d, true) + at(kind.bill) + kind.names_order + typed_again(d, true) + left();
   }
   std::string with_mistake(const document& d) const {
-    std::string steps = at(kind.order);
-    for (const typed_text& t : d.texts) steps += typed(t, t.mistake.empty() ? t.text : t.mistake, on::order);
-    steps += left();
-    const std::string order_again =
-                          at(kind.order) + "expect @ = Select:\n" + put_right(d, on::order) + left(),
-                      bill_again = at(kind.bill) + "expect @ = Select:\n" + put_right(d, on::bill) + left();
+    std::string steps = ordered(d, false);
+    const std::string offer_again = again(d, kind.offer, on::order),
+                      alone_again = again(d, kind.order, on::order),
+                      order_again = d.number % 2 ? offer_again + alone_again : alone_again + offer_again,
+                      bill_again = again(d, kind.bill, on::bill);
     if (d.put_right == document::before_the_bill) steps += order_again;
     steps += at(kind.bill) + kind.names_order + typed_again(d, d.put_right == document::before_the_bill);
     if (d.put_right == document::on_the_bill_first) steps += put_right(d, on::bill);
