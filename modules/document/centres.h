@@ -96,6 +96,10 @@ inline void change_centres(field head, const composite_account& now,
   head.put(account_text(now));
 }
 
+// Lines of a new document may be for one centre after the other. Those that were filed, or copied, were in
+// the wrong one.
+inline bool moves_all_lines(const document_block& b) { return b.doc_address || b.is_copy; }
+
 // The centres `now` were typed into the head. Accounts that were typed before them are held to those as if
 // they had been typed after them: false, after a message, when one doesn't allow them.
 inline bool take_typed_centres(const document_block& b, refusal& refused, field head,
@@ -105,10 +109,11 @@ inline bool take_typed_centres(const document_block& b, refusal& refused, field 
     for (int line = 1; line <= a.at.lines(); ++line) {
       if (!a.at.link(line) || !is_typed(a.at, line)) continue;
       const composite_account typed = a.at.account(line);
-      if (!fits_account(b.doc_address ? moved_to_centres(typed, before, now) : typed, now, refused, head))
+      if (!fits_account(moves_all_lines(b) ? moved_to_centres(typed, before, now) : typed, now, refused,
+                        head))
         return false;
     }
-  if (b.doc_address) move_to_centres(accounts, before, now);
+  if (moves_all_lines(b)) move_to_centres(accounts, before, now);
   take_centres(head, now);
   return true;
 }

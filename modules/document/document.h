@@ -37,6 +37,7 @@ struct document_block {
   mlDMA doc_address, tj_address;
   record_buffer *working_record, *stored_entry, *stored_tj;  // the stored version; null for a new one
   mlDMA memorized_source;                                    // the template that it was made from
+  bool is_copy;                                              // a new one that began as another, or a template
   bool stored_loaded, changed;
   bool as_memorized;  // `changed`, but only by the template that was picked
   bool number_typed;  // the number isn't the series' offer

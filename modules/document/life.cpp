@@ -154,6 +154,7 @@ void blank_document(document_block& b) {
   unhelp();
   end_change(b);
   b.doc_address = b.tj_address = b.memorized_source = 0;
+  b.is_copy = false;
   b.memorize_key = b.stay_key = b.copy_key = b.number_typed = false;
   rcclr(0);
   if (task->has(flag::foreign_currency)) fx_select("");
@@ -186,6 +187,7 @@ void make_new_of_it(document_block& b, mlDMA memorized, std::uint16_t day) {
   forget_stored(b);
   b.doc_address = b.tj_address = 0;
   b.memorized_source = memorized;
+  b.is_copy = true;
   b.number_typed = false;
   b.changed = true;
   b.edited_prompt = -1;

@@ -258,10 +258,11 @@ composite_account stock_account(const jn_block& b, const record_buffer* item, in
 
 std::string description_of(const record_ptr& item) { return get::text_in(item, inventory::text::description); }
 
-// A stored entry has the description of a line also on those below it for which none was typed.
+// Once it's filed, an entry has the description of a line also on those below it for which none was typed. So
+// has a new one that is made from a template.
 void repeat_description(const jn_block& b, const std::string& former, int line) {
   const field f = b.at.description;
-  for (int n = line + 1; b.doc_address && !former.empty() && f.text(n) == former && !b.at.item.link(n); ++n)
+  for (int n = line + 1; !former.empty() && f.text(n) == former && !is_typed(f, n) && !b.at.item.link(n); ++n)
     f.put(f.text(line), n);
 }
 
@@ -533,18 +534,18 @@ int name_field() {
   return 0;
 }
 
-// A new entry may be for one center after the other. A filed one was in the wrong center, and goes to this
-// one where its accounts allow that. Those that goods have brought are posted as they are.
+// A filed entry was in the wrong center, and goes to this one where its accounts allow that. Those that goods
+// have brought are posted as they are.
 static bool take_centre(jn_block& b, mlDMA chosen) {
   const composite_account before{0, {b.at.centre.link()}}, now{0, {chosen}};
-  for (int line = b.doc_address ? b.at.account.lines() : 0; line; --line) {
+  for (int line = moves_all_lines(b) ? b.at.account.lines() : 0; line; --line) {
     const composite_account posted = b.at.account.account(line), a = moved_to_centres(posted, before, now);
     const bool comes_by_itself = b.at.item.link(line) && !is_typed(b.at.account, line);
     if (!(a == posted) && !comes_by_itself && !fits_account(a, now, b.account_refused, b.at.centre))
       return false;
   }
   remember_centre(chosen);
-  if (b.doc_address) move_to_centres(b.at.account, before, now);
+  if (moves_all_lines(b)) move_to_centres(b.at.account, before, now);
   return true;
 }
 

@@ -1,5 +1,5 @@
-// An order or quotation is typed with a mistake, and a document is made of it. However both are put right,
-// they come to the same as without it: what is stored, the journal, the stock, all balances.
+// An order, quotation, job or template is typed with a mistake, and a document is made of it. However both
+// are put right, they come to the same as without it: what is stored, the journal, the stock, all balances.
 //
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. A chain that fails is made as
 // short as possible, and told as a script.
@@ -14,27 +14,32 @@ namespace {
 // A cell that both documents have.
 struct cell {
   std::vector<std::string> texts;
-  const char *ordered, *billed;  // its label on each
+  const char *ordered, *billed;  // its label on each; "": the bill has none
   enum { always, at_times } typed = at_times;
   const char *ordered_page = "", *billed_page = "";  // to turn to; "": the first
   bool order_first = false;                          // the bill refuses another than the order's
+  bool new_bill = false;                             // what was billed can't change: the bill is made anew
 };
 
 struct screen_of {
   const char *name = nullptr, *number = nullptr;  // the label of the document's own
-  const char* page = "";      // the first
-  const char* asked = "#";    // its number
+  const char* page = "";                          // the first
+  const char* asked = "#";                        // its number
+  const char* shown_for = "Select:";              // what its mode says once it's filed
 };
 
 struct chain {
   const char *name, *family;
   screen_of order, bill;
-  std::string names_order;  // steps, # is the order's number
+  std::string names_order = "";  // steps, # is the order's number
+  std::string makes_bill = "";   // instead of that: steps from the order to a new bill
   std::vector<cell> head, line;
   std::string may_hear = "";
   std::vector<std::string> typed_again = {};  // what the clerk types on the bill, too
   screen_of offer = {};  // of which the order is made, by these steps: its cells are the order's
   std::string names_offer = "";
+  std::string prepared = "";  // steps for what each order names
+  int first_billed_line = 1;
 };
 
 void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
@@ -88,6 +93,33 @@ std::vector<cell> and_a_status(std::vector<cell> head, const std::string& code) 
   head.push_back({{code}, "FL", "FL", cell::always});
   return head;
 }
+// One for each document, and somebody who works for it
+std::string four_jobs() {
+  std::string steps;
+  for (const std::string number : {"9001", "9002", "9003", "9004"})
+    steps += "open JOB\ngo NU\nenter J" + number + " | Barn | BAKER\npress F10\nexpect @ = Add:\n" +
+             "open EMP\nenter " + number + " | Tom Reed\nclick Pay\ngo RATE\nenter 20\ngo CHARGE\n" +
+             "enter 35\npress F10\nexpect NAME empty\n";
+  return steps;
+}
+std::string goods_for_four_jobs() {
+  std::string steps = "open INVJOB\n";
+  for (const std::string number : {"9001", "9002", "9003", "9004"})
+    steps += "enter 3 | RAKE | +J" + number + " | 5 | HOSE | +J" + number + "\npress F10\nexpect @ = Add:\n";
+  return steps + "close\n";
+}
+// The invoice comes from the job's screen.
+const std::string bills_job =
+    "open JOB\ngo NU\nenter J#\nexpect @ = Select:\nclick Billing\ngo SA\npress F7\n"
+    "expect screen NV\ngo NV\nenter #\n";
+const std::string job_messages =
+    "pass [Enter] without changing\npass be due a credit memo\npass Un-bill the line\n"
+    "pass How often is he paid | \npass make O/T line | N\n";
+
+// The entry becomes a template, from which the next one is made.
+const std::string next_months_entry =
+    "open JN\ngo NO\nenter #\nexpect @ = Select:\npress Ctrl+F10\nexpect screen MEMDOCSAVE\n"
+    "enter Monthly | 1\npress F10\nclose\nopen MEMORIZED\npress F10\nexpect screen JN\ngo NO\nenter 5#\n";
 
 const chain chains[] = {
     {.name = "invoice_of_an_order",
@@ -197,6 +229,79 @@ const chain chains[] = {
      .head = bought_head,
      .line = bought_seed,
      .may_hear = questions + seed_messages + bought_messages},
+    {.name = "bill_of_a_job",
+     .family = "",
+     .order = {"JOB", "NU", "Job", "J#"},
+     .bill = {"NV", "NV", "Sale"},
+     .makes_bill = bills_job,
+     .head = {{customers, "OW", "NM", cell::always, "", "", false, true},
+              {{"CITY-PARK", "GREEN-YD"}, "ST", "ST", cell::at_times, "", "", false, true}},
+     .line = {},
+     .may_hear = questions + job_messages + "pass to its former customer\n",
+     .prepared = four_jobs() + goods_for_four_jobs()},
+    {.name = "bill_of_goods_on_a_job",
+     .family = "",
+     .order = {"INVJOB", "NO", "Entry"},
+     .bill = {"NV", "NV", "Sale"},
+     .makes_bill = bills_job,
+     .head = {},
+     .line = {{{"1", "3", "5", "12"}, "QO", "QO", cell::always, "", "", false, true},
+              {{"HOSE", "RAKE", "GLOVES", "SHOVEL"}, "IN", "", cell::always, "", "", false, true},
+              {{"1230+J#"}, "AC", "", cell::always},
+              {{"As agreed", "Blue"}, "DS", "DS"},
+              {{"155.00", "180.00", "120.00"}, "JAM", "AM", cell::at_times, "Billing"},
+              {{"4060", "4070"}, "JSA", "AC", cell::at_times, "Billing"}},
+     .may_hear = questions + job_messages,
+     .prepared = four_jobs(),
+     .first_billed_line = 2},
+    {.name = "bill_of_hours_on_a_job",
+     .family = "",
+     .order = {"TIMETICKET", "NM", "Hours", "#", "Change:"},
+     .bill = {"NV", "NV", "Sale"},
+     .makes_bill = bills_job,
+     .head = {{{"BTM"}, "SD", "", cell::always}, {{"ETM"}, "ED", "", cell::always}},
+     .line = {{{"BTM", "ETM"}, "DT", "", cell::always},
+              {{"6010+J#"}, "GL", "", cell::always},
+              {{"2", "3.5", "3"}, "UN", "QO", cell::always, "", "", false, true},
+              {{"REPAIR"}, "CA", "", cell::at_times, "Jobs", "", false, true},
+              {{"Roofing", "Digging"}, "DS", "DS"},
+              {{"155.00", "180.00", "120.00"}, "JAM", "AM", cell::at_times, "Jobs"},
+              {{"4060", "4070"}, "JSG", "AC", cell::at_times, "Jobs"}},
+     .may_hear = questions + job_messages,
+     .prepared = four_jobs(),
+     .first_billed_line = 2},
+    {.name = "bill_of_a_purchase_for_a_job",
+     .family = "",
+     .order = {"VB", "VB", "Goods"},
+     .bill = {"NV", "NV", "Sale"},
+     .makes_bill = bills_job,
+     .head = {{{"IRONWOOD", "HOLLIS"}, "NM", "", cell::always},
+              {{"7#"}, "VI", "", cell::always},
+              {{"12.00", "7.77"}, "FA", ""}},
+     .line = {{{"1", "3", "5", "12"}, "QO", "QO", cell::always, "", "", false, true},
+              {{"Planks", "Rent"}, "DS", "DS", cell::always},
+              {prices, "UP", "", cell::always, "", "", false, true},
+              {{"+J#"}, "AC", "", cell::always},
+              {{"155.00", "180.00", "120.00"}, "JAM", "AM", cell::always, "Jobs"},
+              {{"4060", "4070"}, "PSA", "AC", cell::at_times, "Jobs"}},
+     .may_hear = questions + job_messages,
+     .prepared = four_jobs(),
+     .first_billed_line = 2},
+    {.name = "entry_of_a_template",
+     .family = "",
+     .order = {"JN", "NO", "Entry"},
+     .bill = {"JN", "NO", "Entry", "5#"},
+     .makes_bill = next_months_entry,
+     .head = {{{"BAKER", "IRONWOOD"}, "NM", "NM"},
+              {{"For the barn", "For its roof"}, "CM", "CM"},
+              {{".10", ".20"}, "PC", "PC"},
+              {{"6320", "6310"}, "AC:1", "AC:1", cell::always},
+              {prices, "DR:1", "DR:1", cell::always},
+              {{"Power", "Water"}, "DS:1", "DS:1"},
+              {{"6110", "6120"}, "AC:2", "AC:2", cell::always},
+              {prices, "DR:2", "DR:2", cell::always},
+              {{"1020", "1030"}, "AC:3", "AC:3", cell::always}},
+     .line = {}},
     {.name = "invoice_of_a_seed_order",
      .family = "seed",
      .order = {"KO", "ON", "Order"},
@@ -296,7 +401,7 @@ using typed_text = ::typed_text<cell>;
 struct document {
   int number;
   std::vector<typed_text> texts;
-  enum { before_the_bill, on_the_bill_first, order_first, bill_first, moments } put_right;
+  enum { before_the_bill, on_the_bill_first, order_first, bill_first, with_a_new_bill, moments } put_right;
 };
 using day = std::vector<document>;
 constexpr int numbers[] = {9001, 9002, 9003, 9004};
@@ -317,6 +422,8 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
     if (is_item && d.put_right == document::on_the_bill_first) d.put_right = document::bill_first;
     if (wrong.into->order_first && d.put_right != document::before_the_bill)
       d.put_right = document::order_first;
+    if (wrong.into->new_bill && d.put_right != document::before_the_bill)
+      d.put_right = document::with_a_new_bill;
   }
   day any_day() {
     day all;
@@ -331,11 +438,15 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
   }
 
   enum class on { order, bill };
+  static const char* label_of(const typed_text& t, on side) {
+    return side == on::order ? t.into->ordered : t.into->billed;
+  }
   std::string typed(const typed_text& t, const std::string& text, on side) const {
-    const screen_of& s = side == on::order ? kind.order : kind.bill;
-    const std::string page = side == on::order ? t.into->ordered_page : t.into->billed_page,
-                      cell = std::string(side == on::order ? t.into->ordered : t.into->billed) +
-                             (t.line ? ':' + std::to_string(t.line) : "");
+    const bool is_order = side == on::order;
+    const screen_of& s = is_order ? kind.order : kind.bill;
+    const std::string page = is_order ? t.into->ordered_page : t.into->billed_page;
+    const int line = is_order || !t.line ? t.line : t.line - 1 + kind.first_billed_line;
+    const std::string cell = label_of(t, side) + (line ? ':' + std::to_string(line) : "");
     const std::string steps = "go " + cell + "\npress End Shift+Home\nenter " + text + '\n';
     return page.empty() ? steps : "click " + page + '\n' + steps + "click " + s.page + '\n';
   }
@@ -344,10 +455,13 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
     return "open " + std::string(s.name) + "\ngo " + s.number + "\nenter " + s.asked + '\n';
   }
   static std::string left() { return filed + "close\n"; }
+  static std::string stored(const screen_of& s) {
+    return at(s) + "expect @ = " + std::string(s.shown_for) + '\n';
+  }
   std::string put_right(const document& d, on side) const {
     std::string steps;
     for (const typed_text& t : d.texts)
-      if (!t.mistake.empty()) steps += typed(t, t.text, side);
+      if (!t.mistake.empty() && *label_of(t, side)) steps += typed(t, t.text, side);
     return steps;
   }
   std::string typed_again(const document& d, bool is_right) const {
@@ -364,11 +478,14 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
     return steps + left() + (kind.offer.name ? at(kind.order) + kind.names_offer + left() : "");
   }
   std::string again(const document& d, const screen_of& s, on side) const {
-    return s.name ? at(s) + "expect @ = Select:\n" + put_right(d, side) + left() : "";
+    const std::string typed = put_right(d, side);
+    return s.name && !typed.empty() ? stored(s) + typed + left() : "";
   }
-  std::string right_at_once(const document& d) const {
-    return ordered(d, true) + at(kind.bill) + kind.names_order + typed_again(d, true) + left();
+  std::string new_bill(const document& d, bool is_right) const {
+    return (kind.makes_bill.empty() ? at(kind.bill) + kind.names_order : kind.makes_bill) +
+           typed_again(d, is_right);
   }
+  std::string right_at_once(const document& d) const { return ordered(d, true) + new_bill(d, true) + left(); }
   std::string with_mistake(const document& d) const {
     std::string steps = ordered(d, false);
     const std::string offer_again = again(d, kind.offer, on::order),
@@ -376,17 +493,20 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
                       order_again = d.number % 2 ? offer_again + alone_again : alone_again + offer_again,
                       bill_again = again(d, kind.bill, on::bill);
     if (d.put_right == document::before_the_bill) steps += order_again;
-    steps += at(kind.bill) + kind.names_order + typed_again(d, d.put_right == document::before_the_bill);
+    steps += new_bill(d, d.put_right == document::before_the_bill);
     if (d.put_right == document::on_the_bill_first) steps += put_right(d, on::bill);
     steps += left();
     if (d.put_right == document::on_the_bill_first) steps += order_again;
     if (d.put_right == document::order_first) steps += order_again + bill_again;
     if (d.put_right == document::bill_first) steps += bill_again + order_again;
+    if (d.put_right == document::with_a_new_bill)
+      steps +=
+          stored(kind.bill) + "press F8\nexpect @ = Add:\nclose\n" + order_again + new_bill(d, true) + left();
     return steps;
   }
 
   std::string work(const day& documents, std::string (chain_mistakes::*way)(const document&) const) const {
-    std::string steps = kind.may_hear;
+    std::string steps = "pass or delete | D\npass Delete this | D\n" + kind.may_hear + kind.prepared;
     for (const document& d : documents)
       steps += std::regex_replace((this->*way)(d), std::regex("#\n"), std::to_string(d.number) + '\n');
     return steps;
