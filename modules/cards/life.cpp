@@ -199,7 +199,7 @@ static mlDMA pick(const master_kind& kind) {
     case T_GL:
       getgl(flags | account_look_up::centre_alone, &account);
       return account.account ? account.account : account.centres[0];
-    case T_STATEMENT_FORM: return pick_form();
+    case T_STATEMENT_FORM: return pick_form(task->edit_text);
     case T_ITEM: return getinv(flags | item_look_up::no_mark_rows, &item, &serial, &lot, &location, nullptr);
     default:
       getinv(flags | item_look_up::mark_only | item_look_up::mark_alone, &item, &serial, &lot, &location,

@@ -286,6 +286,10 @@ static bool renew_stored_program(designer_state& s, const std::string& name, con
   return store_program(s.database, name.c_str(), report_path(report_extension).c_str(), text);
 }
 
+static bool stands_in_menu(const designer_state& s, const std::string& name) {
+  return std::ranges::count(offered_programs(s.database), in_capitals(name), &offered_program::name);
+}
+
 static void put_into_menu(designer_state& s, const std::string& name, const std::string& title) {
   constexpr std::size_t longest = 99;
   const std::string caption = (title.empty() ? name : title).substr(0, longest);
@@ -329,7 +333,8 @@ static void go_on_after_filing(char wish, const std::string& name, const std::st
   const bool runs = wish == 'R', to_menu = wish == 'M';
   if ((runs || to_menu) && !may_take_name(s, name)) return;
   if (!renew_stored_program(s, name, text, runs || to_menu)) return tell("Error writing to disk file.");
-  if (to_menu) put_into_menu(s, name, title);
+  if (to_menu || stands_in_menu(s, name))
+    put_into_menu(s, name, title);  // a mistyped title is put right there
   if (runs) return run_report(name);
   if (wish == 'S') {
     const bool may_debug =

@@ -1,11 +1,13 @@
 // What goes around a statement: the forms that every company begins with, and the days, companies and centres
 // for which one is printed (fstmt1/fstmt1.h builds it).
 #pragma once
+#include <string>
 #include "mem_block.h"
 
 // Balance sheet, income statement, trial balance. Only a company without any form gets them.
 bool add_standard_forms(int database);
-mlDMA pick_form();  // the user chooses one; 0: none
+// The user chooses one of those that begin with what he has typed, if there are several. 0: none.
+mlDMA pick_form(std::string typed = "");
 
 // The days of a form's columns when the statement's last day is this one: of the month (M), of the year as it
 // is set in the System Defaults (Y, or nothing), or of the same a year earlier (LM, LY). Q1 to Q4 and M1 to

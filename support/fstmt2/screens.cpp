@@ -8,26 +8,26 @@
 #include "exports.h"
 #include "fstmt1/fstmt1.h"
 #include "fstmt2.h"
+#include "get/row_list.h"
 #include "global_record.h"
 #include "masters/masters.h"
 #include "screen/screen.h"
 #include "slotio/items.h"
 #include "tables/statement_form.h"
 
-mlDMA pick_form() {
+mlDMA pick_form(std::string typed) {
   const int db = current_database();
+  typed.erase(std::min(typed.find('*'), typed.size()));
   const record_ptr by_name(ixopen(db, dadfil(db, statement_form::table), statement_form::index::name));
-  pick_source from{.database = db, .runs = {{by_name.get()}}, .finds_by = {by_name.get()}};
+  pick_source from{.database = db, .runs = {{by_name.get(), typed + '*'}}, .finds_by = {by_name.get()}};
   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
     using text = statement_form::text;
     rows.push_back({head_of(r)->address, {}, {text_in(r, text::name), text_in(r, text::title)}});
   };
-  using namespace pick_format;
-  pick_list forms{.column_count = 2,
-                  .titles = {"Name", "Title"},
-                  .widths = {180, 300},
-                  .formats = {visible | left, visible | left}};
-  return picklist_walk(&forms, from) ? forms.row_value : 0;
+  if (const std::vector<pick_row> fitting = all_rows(from, 2); !typed.empty() && fitting.size() == 1)
+    return fitting[0].value;
+  get::row_list forms("", {{"Name", 180}, {"Title", 300}});
+  return forms.choose(from);
 }
 
 namespace {
@@ -138,24 +138,23 @@ int check_accounts() {
   return 0;
 }
 
-// The field's button. Esc in the list leaves the field as it was.
-int list_forms() {
-  const record_ptr form(rcred(0, pick_form()));
+// Esc in the list leaves the field as it was.
+int put_form(mlDMA chosen) {
+  const record_ptr form(rcred(0, chosen));
   if (form)
     occ_put_text2(0, current_pws()->curprompt, 1, text_in(form.get(), statement_form::text::name).c_str());
   return 0;
 }
 
-// The beginning of a name will do. As everywhere, a star lists them all.
+int list_forms() { return put_form(pick_form()); }  // the field's button
+
+// The beginning of a name will do. As everywhere, a star lists them.
 int find_form() {
-  const int field = current_pws()->curprompt;
-  const std::string typed = text_in(0, field);
+  const std::string typed = text_in(0, current_pws()->curprompt);
   if (typed.empty()) return 0;
-  if (typed == "*") return list_forms();
-  index_cursor by_name(0, statement_form::table, statement_form::index::name);
-  const record_ptr form(rcred(0, by_name.begins(typed.c_str()).first()));
-  if (form) occ_put_text2(0, field, 1, text_in(form.get(), statement_form::text::name).c_str());
-  return 0;
+  if (typed.ends_with('*')) return put_form(pick_form(typed));
+  return put_form(
+      index_cursor(0, statement_form::table, statement_form::index::name).begins(typed.c_str()).first());
 }
 
 int choose_company() {

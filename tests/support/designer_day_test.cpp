@@ -185,6 +185,10 @@ press Shift+F3
 type Sales by name
 press Enter
 expect FILE = MINE
+go NAME
+press End Shift+Home
+enter Who buys                  # the menu follows
+press F10
 go EXPORT
 enter Y
 go KIND
@@ -207,6 +211,10 @@ message Delete BOTH
 answer Y
 press F9
 expect menu
+type Who buys
+press Enter
+expect screen RG_REPORT
+press F9
 )";
 
 TEST(designer_day, a_report_is_made_run_and_exported) {

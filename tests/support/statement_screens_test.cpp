@@ -29,7 +29,8 @@ struct statement_screens : invoice {
 TEST_F(statement_screens, a_form_is_copied_changed_and_printed) {
   ASSERT_EQ(company.play(R"(
 open FORMS
-enter INCOME STATEMENT
+type INCOME*
+expect CODE = INCOME STATEMENT
 click Copy
 expect CODE empty
 enter PLAN
