@@ -49,23 +49,14 @@ namespace {
 
 // What an invoice brings ------------------------------------------------------------------------------------
 
-// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are.
-bool stands_for(int db, mlDMA ordered, mlDMA sent) {
-  if (!floral_mode() || !ordered || !sent) return false;
-  const std::string category = text_in(record_ptr(rcred(db, sent)).get(), inventory::text::category);
-  return !category.empty() &&
-         category == text_in(record_ptr(rcred(db, ordered)).get(), inventory::text::number);
-}
-
 // For goods that the clerk has typed himself: the first line of the order that names them, at the same price
 // if possible. 0: none.
 int line_for(int db, const open_lines& order, const line_goods& sent) {
   int best = 0, line = 0;
   for (int n = order.lines(); n > 0; --n) {
     const line_goods& wanted = order.goods[n];
-    const int fits = are_the_same(wanted, sent)
-                         ? 2 + (wanted.price == sent.price)
-                         : wanted.kit == sent.kit && stands_for(db, wanted.item, sent.item);
+    const int fits =
+        are_the_same(wanted, sent) ? 2 + (wanted.price == sent.price) : is_one_of(db, wanted, sent);
     if (!fits || fits < best) continue;
     best = fits;
     line = n;
@@ -122,8 +113,11 @@ std::vector<sent_goods> goods_sent(const order_kind& kind, const open_lines& ord
     const amount number = sent.served.number(line), quantity = quantities.quantity(line, sent.quantity(line));
     if (!quantity || (!number && sent.served.lines())) continue;
     const line_goods& wanted = order.goods[order.line_numbered(number)];
-    const bool is_category = stands_for(invoice->database, wanted.item, sent.goods[line].item);
-    all.push_back({number, quantity, is_category ? wanted : sent.goods[line]});
+    const bool is_category = is_one_of(invoice->database, wanted, sent.goods[line]);
+    all.push_back({.line = number,
+                   .quantity = quantity,
+                   .goods = sent.goods[line],
+                   .category = is_category ? wanted.item : 0});
   }
   return all;
 }

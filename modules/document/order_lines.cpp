@@ -3,7 +3,9 @@
 
 #include <chrono>
 
+#include "bookkit/company.h"
 #include "kit_roles.h"
+#include "tables/inventory.h"
 
 // Goods -----------------------------------------------------------------------------------------------------
 
@@ -46,15 +48,23 @@ bool are_the_same(const line_goods& one, const line_goods& other) {
          one.is_summary == other.is_summary;
 }
 
+bool is_one_of(int db, const line_goods& ordered, const line_goods& sent) {
+  if (!floral_mode() || !ordered.item || !sent.item || ordered.kit != sent.kit) return false;
+  const std::string category = text_in(record_ptr(rcred(db, sent.item)).get(), inventory::text::category);
+  return !category.empty() &&
+         category == text_in(record_ptr(rcred(db, ordered.item)).get(), inventory::text::number);
+}
+
 // What has come ---------------------------------------------------------------------------------------------
 
 constexpr char substitute_sign = '=';
 
-// As the order keeps it: "number quantity item kit words", and the sign in front.
+// As the order keeps it: "number quantity item kit words", and the sign in front. An item has no words, but
+// perhaps a category.
 static std::string in_short(const sent_goods& s) {
   return std::string(s.is_substitute, substitute_sign) + std::to_string(s.line) + ' ' +
          std::to_string(s.quantity) + ' ' + std::to_string(s.goods.item) + ' ' + std::to_string(s.goods.kit) +
-         ' ' + s.goods.words;
+         ' ' + (s.category ? std::to_string(s.category) : s.goods.words);
 }
 
 static sent_goods sent_in(const std::string& text) {
@@ -66,7 +76,10 @@ static sent_goods sent_in(const std::string& text) {
                .is_substitute = is_substitute};
   s.goods.item = std::strtoull(at, &at, 10);
   s.goods.kit = std::strtoull(at, &at, 10);
-  if (*at) s.goods.words = at + 1;
+  if (s.goods.item)
+    s.category = std::strtoull(at, &at, 10);
+  else if (*at)
+    s.goods.words = at + 1;
   return s;
 }
 
@@ -76,7 +89,8 @@ open_lines::open_lines(const order_kind& kind, const record_buffer* order)
       excess(order, kind.excess),
       numbers(lines() + 1),
       goods(goods_on_lines(order, kind.order, lines())),
-      are_tracked(is_tracked(kind, order)) {
+      are_tracked(is_tracked(kind, order)),
+      database(order ? order->database : 0) {
   const column ids(order, kind.line_id), noted(order, kind.come);
   for (int line = 1; line <= lines(); ++line) numbers[line] = ids.number(line);
   for (const std::string& text : noted.texts)
@@ -96,11 +110,16 @@ int open_lines::line_numbered(amount number) const {
 
 int open_lines::line_for(const sent_goods& s) const {
   const int own = line_numbered(s.line);
-  if (own && goods[own].item == s.goods.item) return own;
+  const auto fits = [&](int line) { return is_one_of(database, goods[line], s.goods); };
+  const mlDMA named = goods[own].item;
+  if (own && (named == s.goods.item || (named && named == s.category) || fits(own))) return own;
   if (own && s.is_substitute) return 0;
   // A line that is only being added has no number yet: it wants more of them, unless their own one is gone.
   int line = lines();
   while (line && !(are_the_same(goods[line], s.goods) && (numbers[line] || !own))) --line;
+  if (line || own) return line;
+  line = lines();
+  while (line && !fits(line)) --line;
   return line;
 }
 

@@ -13,6 +13,8 @@ struct line_goods {
 
 std::vector<line_goods> goods_on_lines(const record_buffer*, const goods_fields&, int lines);  // from 1
 bool are_the_same(const line_goods&, const line_goods&);  // a service is known by its words
+// Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are.
+bool is_one_of(int db, const line_goods& ordered, const line_goods& sent);
 // This line of the order, or else another one that has the words of a service. 0: none.
 int line_with_words(const order_kind&, const record_buffer* order, const std::string& words, int line);
 
@@ -21,6 +23,7 @@ struct sent_goods {
   amount quantity;
   line_goods goods;
   bool is_substitute = false;  // for what their line names: no line that gets added later has had them
+  mlDMA category = 0;          // their line was for any of that
 };
 
 // By line from 1. The order keeps a list of what has been sent, so that this can be worked out anew whatever
@@ -51,6 +54,7 @@ struct open_lines {
   bool are_tracked;
 
  private:
+  int database;
   int line_for(const sent_goods&) const;  // 0: none waits for them
   void settle_summaries(const column& codes);
 };

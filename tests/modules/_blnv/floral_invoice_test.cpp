@@ -411,6 +411,21 @@ TEST_F(florist, still_owes_the_pink_roses_that_were_ordered_below_assorted_ones)
             "");
 }
 
+// The invoice was right before its order. Then red roses alone have gone, and any were meant.
+TEST_F(florist, owes_no_flowers_that_went_before_their_category_was_put_right_on_the_order) {
+  const std::string order = "open KO\ngo KO\n", invoice = "open NV\nenter POSY\ngo KO\n";
+  EXPECT_EQ(
+      company.play("pass backordered\nopen KO\nenter POSY | | 12 | ROSES\n" + filed + invoice +
+                   "enter QX100\n" + filed + recall("1001") +
+                   "go IN:3\npress Ctrl+Delete\ngo IN:2\npress Ctrl+Delete\ngo QO:1\nenter 12\n"
+                   "go IN:1\nenter CARNS\n" +
+                   filed + order + "enter QX100\ngo IN:1\nenter CARNS\n" + filed +
+                   "go KO\nenter QX100\nexpect ND:1 = 0\npress F6\nenter POSY | | 9 | ROSE-RED\n" + filed +
+                   invoice + "enter QX101\n" + filed + order + "enter QX101\ngo IN:1\nenter ROSES\n" + filed +
+                   "go KO\nenter QX101\nexpect ND:1 = 0\n"),
+      "");
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
