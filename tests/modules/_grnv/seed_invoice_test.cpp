@@ -543,10 +543,11 @@ TEST_F(seed_seller_with_forms, gives_a_receipt_at_the_till) {
   std::filesystem::create_directories(company.folder / "quorvald");
   std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
   EXPECT_EQ(
-      play("open POS\ntype ~A26^\nexpect GT = 199.92\ngo TEN:1\nenter 200\npress F10\nexpect NV = 1002\n"),
+      play("open POS\ntype ~A26^\nexpect GT = 199.92\ngo DS:1\nenter 10\ngo TEN:1\nenter 200\npress F10\n"
+           "expect NV = 1002\n"),
       "");
-  expect_printed({"Receipt 1001", "FORAGE ALFALFA", "Lot A26", "Subtotal 189.50", "Sales tax 10.42",
-                  "Total $199.92", "Cash 200.00", "Change 0.08"});
+  expect_printed({"Receipt 1001", "winter hardy 189.50", "Lot A26", "Discounts -18.95", "Subtotal 170.55",
+                  "Sales tax 9.38", "Total $179.93", "Cash 200.00", "Change 20.07"});
 }
 
 // Each station works on invoices of its own, by chance, but all sell the same lots and ship the same order,
