@@ -129,7 +129,10 @@ void price_typed(seed_sale_block& m, int line) {
 }
 
 bool amount_typed(seed_sale_block& m, int line) {
-  note_typed_cost(line_figures_of(m), line);
+  const bool is_order = !m.at.credited, has_open = m.at.shipped.quantity(line);
+  line_figures typed = line_figures_of(m);
+  if (is_order && !has_open) typed.charged = {};  // all of it was shipped: it is for what was ordered
+  note_typed_cost(typed, line);
   return charge_as_told(m, line, exact_price(m, line));
 }
 

@@ -554,6 +554,16 @@ TEST_F(seed_desk, takes_no_further_discount_off_what_was_agreed) {
             "");
 }
 
+// 20 bags at 55.50 were invoiced: 1,000.00 had been agreed on.
+TEST_F(seed_desk, takes_an_amount_for_what_was_ordered_once_all_of_it_is_shipped) {
+  EXPECT_EQ(company.play("pass Calculate a discount | N\nopen KO\nenter OTTO\ngo OQ:1\n"
+                         "enter 20 | SOY24.24-01\npress F10\nexpect NA empty\n"
+                         "press F9\nopen NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\npress F10\n"
+                         "expect NA empty\npress F9\nopen KO\npress F2\ngo AM:1\nenter 1000.00\n"
+                         "expect UP:1 = 50.0000\n"),
+            "");
+}
+
 // Otto may not buy rye. 5 pounds of brome are 17.90, and 5.5 % tax.
 TEST_F(seed_desk, bills_nothing_for_a_variety_that_was_refused) {
   EXPECT_EQ(company.play("open KO\nenter OTTO | | 10 | BRM40 | 5 | BRM40\ngo IN:1\nenter RYE7\n"
