@@ -144,7 +144,7 @@ bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run
 bool may_receive_again(const bill_block&);  // others may have received its orders since it was voided
-// What the stored version has received of it, on lines that don't name it any more, is open again.
+// What the stored version has received of it, and the lines leave to others by now, is open again.
 record_ptr order_at_hand(const bill_block&, mlDMA order);
 void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);

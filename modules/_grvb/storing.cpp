@@ -373,15 +373,32 @@ bool may_receive_again(const bill_block& m) {
       [](const std::string& order) { return delivers_too_much_again("Order " + order); });
 }
 
+// How much of what a stored line has received the lines that are for the same one of the order leave by now.
+static double share_given_up(const bill_block& m, const receipt_line& l) {
+  amount stays = 0;
+  for (int line = last_line(m); line; --line) {
+    const bool is_same = m.own.order.link(line) == l.order &&
+                         std::atoi(m.own.order_line.text(line).c_str()) == l.wanted.number;
+    if (!is_same) continue;
+    if (m.seed.unit.text(line) != l.wanted.unit.unit || !m.seed.is_pls.empty(line)) return 0;
+    stays += m.seed.second.quantity(line);
+  }
+  return l.wanted.quantity > 0
+             ? std::clamp(1 - static_cast<double>(stays) / quantity_one / l.wanted.quantity, 0.0, 1.0)
+             : !stays;
+}
+
 record_ptr order_at_hand(const bill_block& m, mlDMA order) {
   const record_buffer* const bill = m.working_record;
   const std::uint32_t letters = letters_of(bill);
   std::vector<receipt_line> given_up;
   if (m.doc_address && !(letters & bill_flag::voided)) given_up = receipts_of(bill, letters);
-  for (int line = last_line(m); line; --line)
-    if (m.own.order.link(line) == order)
-      std::erase_if(given_up, [number = std::atoi(m.own.order_line.text(line).c_str())](
-                                  const receipt_line& l) { return l.wanted.number == number; });
+  for (receipt_line& l : given_up) {
+    served s = served_in(l.taken);
+    const double share = share_given_up(m, l);
+    for (serving& part : s.by) part.quantity *= share;
+    l.taken = text_of(s);
+  }
   return order_without(m.database, order, given_up);
 }
 

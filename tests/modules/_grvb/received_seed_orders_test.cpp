@@ -236,6 +236,20 @@ TEST_F(seed_buyer, has_got_what_was_ordered_whichever_document_gets_the_right_va
   EXPECT_EQ(company.check(), "");
 }
 
+// Of 1,000 pounds at 2.00 that were booked into one lot, 400 lie in another. They cost 2.60 usually.
+TEST_F(seed_buyer, receives_on_a_filed_bill_what_another_lot_leaves_of_the_order) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 1000 | BRM40\ngo UC:1\nenter 2.00\n" + filed +
+                       "press F9\nopen VB\nenter BASIN\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "go IN:1\nenter BRM40.B7\n" +
+                       filed +
+                       "press F2\nexpect @ = Select:\ngo QR:1\nenter 600\ngo QO:2\n"
+                       "enter 400 | BRM40.B5\ngo BQ:2\nenter 3001\nclick Invoice\nexpect AM:2 = 800.00\n" +
+                       filed + "press F9\n" + order_awaits("1", "0"),
+                   "IRIS"),
+      "");
+}
+
 TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
   const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter CLV12.C3\n",
                     first = "open VB\nenter BASIN | X-1" + receive,
