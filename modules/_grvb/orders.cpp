@@ -354,7 +354,7 @@ void take_head_of_orders(bill_block& m) {
   const std::set<mlDMA> orders = orders_on(m);
   for (const mlDMA address : orders) {
     const record_ptr order = read_of(m.database, T_BQ, address);
-    if (occ_value(order.get(), value::vendor, 1) == m.at.vendor.link())
+    if (occ_locate_value(order.get(), value::vendor, m.at.vendor.link()))
       copy_head(m, order.get(), orders);
     else if (tells_typed(text_in(order.get(), text::head_typed), "TR") && !is_typed(m.at.terms))
       take_terms_of_order(m, terms_in(order.get(), text::terms, seed_purchase_order::fixed::terms_number));
