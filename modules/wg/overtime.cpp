@@ -389,13 +389,15 @@ bool is_paid_above(const ticket_fields& at, int line, amount shown) {
 void pay_alike(const wg_block& b, const worker& who, int line, former_rate former) {
   const ticket_fields& at = b.at;
   const amount now = at.rate.number(line), before = former.shown;
-  const bool bears_salary_again = b.came_by_itself && kind_of(at, line) & pay_kind::salary;
-  if (now == before || (kind_of(at, line) & pay_kind::any && !bears_salary_again)) return;
+  const std::uint32_t kind_here = kind_of(at, line);
+  const bool bears_salary_again = b.came_by_itself && kind_here & pay_kind::salary;
+  // His record told a wrong rate when the ticket was filed, or he has got a raise from that day on. That
+  // holds for the days he was away, too.
+  const bool has_right_one = at.rate.is_current() && !b.came_by_itself && !former.was_typed &&
+                             !(kind_here & pay_kind::overtime) && is_paid_as_hour(b, who, line);
+  if (now == before || (kind_here & pay_kind::any && !bears_salary_again && !has_right_one)) return;
   std::vector<int> others = overtime_of(at, line);
   const bool is_first = former.was_typed && !is_paid_above(at, line, before);
-  // His record told a wrong rate when the ticket was filed, or he has got a raise from that day on.
-  const bool has_right_one =
-      at.rate.is_current() && !b.came_by_itself && !former.was_typed && is_paid_as_hour(b, who, line);
   const auto has_followed = [&](int n) {  // a line without a rate was paid by his salary
     return before ? at.rate.number(n) == rate_for(b.rules, kind_of(at, n), rate_as_shown(b.rules, before))
                   : !is_typed(at.rate, n);
@@ -407,8 +409,9 @@ void pay_alike(const wg_block& b, const worker& who, int line, former_rate forme
   }
   for (const int below : others) {
     const std::uint32_t kind = kind_of(at, below);
-    const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
-    if (!is_hour || !has_followed(below)) continue;
+    const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime),
+               has_own_rate = has_right_one && !is_typed(at.rate, below);
+    if (!(is_hour || has_own_rate) || !has_followed(below)) continue;
     if (b.came_by_itself || at.rate.empty(line)) {
       forget_typed(at.rate, below);
       renew_rate(b, who, below);

@@ -268,6 +268,16 @@ amount rate_typed_above(const wg_block& b, int line) {
   return 0;
 }
 
+// His record told a wrong salary when the ticket was filed, and the right one is typed now. The days beside
+// it cost their jobs what an hour of that comes to.
+static void cost_days_in_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const bool is_his =
+      kind_of(at, line) & pay_kind::salary && at.rate.number(line) == shown_rate(b.rules, who.salary);
+  for (int n = is_his ? at.hours.lines() : 0; n; --n)
+    if (n != line && at.rate.empty(n) && !at.hours.empty(n)) cost_pay(b, who, n);
+}
+
 // Whoever empties a rate wants the usual one.
 int rate_field() {
   wg_block& b = ticket_screen();
@@ -283,6 +293,7 @@ int rate_field() {
   if (b.came_by_itself) renew_rate(b, who, line);
   pay_alike(b, who, line, former);
   cost_pay(b, who, line);
+  cost_days_in_salary(b, who, line);
   put_totals(b);
   return 0;
 }

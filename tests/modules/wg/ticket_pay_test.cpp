@@ -386,7 +386,8 @@ TEST_F(time_ticket, pays_a_typed_rate_behind_it_whatever_kind_of_hours_was_typed
 TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_is_emptied) {
   EXPECT_EQ(company.play(new_ticket +
                          "enter OMAR | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
-                         "go DT:2\nenter 06022026 | | | | 8\n" +
+                         "go DT:2\nenter 06022026 | | | | 8\n"
+                         "go DT:3\nenter 06032026 | | | | 8\ngo CD:3\nenter 4\n" +
                          kept +
                          "open EMP\nenter OMAR\nclick Pay\ngo RATE\npress Home Shift+End\nenter 29.00\n"
                          "press F10\n" +
@@ -394,8 +395,22 @@ TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_i
                          "go RT:1\npress Home Delete x9\npress Enter\n"
                          "expect RT:1 = 29.00\nexpect RT:2 = 19.25\n"),
             "");
-  // The former rate was a mistake.
-  EXPECT_EQ(company.play(newest + "go RT:1\npress Home Shift+End\nenter 29.00\nexpect RT:2 = 29.00\n"), "");
+  // The former rate was a mistake, and he was sick on the third day.
+  EXPECT_EQ(company.play(newest + "go RT:1\npress Home Shift+End\nenter 29.00\nexpect RT:2 = 29.00\n"
+                                  "expect RT:3 = 29.00\n"),
+            "");
+}
+
+TEST_F(time_ticket, charges_jobs_what_the_hours_of_a_salary_come_to_that_is_put_right) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter DANA | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                         "go DT:2\nenter 06022026 | 6010+SHED | | | 8\nclick Jobs\nexpect JCS:2 = 306.25\n" +
+                         kept +
+                         "open EMP\nenter DANA\nclick Pay\ngo SALARY\npress Home Shift+End\nenter 4000.00\n"
+                         "press F10\n" +
+                         told("open time ticket still pays") + "expect CODE empty\nclose\n" + newest +
+                         "go RT:1\npress Home Shift+End\nenter 4000.00\nclick Jobs\nexpect JCS:2 = 500.00\n"),
+            "");
 }
 
 // The second was forgotten, and the third had a wage code by mistake. Later days of a period that goes on are
