@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "modules/document/typed.h"
 #include "py.h"
 
 bool amounts_follow(py_block& b) {
@@ -24,6 +25,18 @@ static wrong_entries ask_what_was_wrong(const py_block& b) {
       .deductions = has_other_deductions(employee.get(), b.working_record) &&
                     !was_right("The employee's deductions have been changed since this paycheck was filed.\r"
                                "Take them as they were then")};
+}
+
+// Likewise how often he is paid, by which the tables tell his taxes, unless that was typed on the check.
+static void ask_for_former_period(py_block& b, paycheck& check) {
+  const char usual = pay_period_of(b.rules, read_of(b.database, T_EMPLOYEE, b.employee).get());
+  if (check.period == usual || is_typed(b.at.period) || b.at.period.is_current()) return;
+  if (ask_yes_no(message::about_record,
+                 "The employee was paid at other times when this paycheck was filed.\r"
+                 "Reckon its taxes by those"))
+    return;
+  check.period = usual;
+  b.at.period.put(std::string(1, usual));
 }
 
 // He may owe a tax since, or no longer: a stored check goes by his record of then, unless that was wrong.
@@ -141,7 +154,10 @@ void compute_check(pay_block& on_screen, typed stays) {
   paycheck check = check_on_screen(b);
   b.totals_look = look_of_other_checks(b, check.check_day);
   const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
-  if (corrects && begins) b.put_right = ask_what_was_wrong(b);
+  if (corrects && begins) {
+    b.put_right = ask_what_was_wrong(b);
+    ask_for_former_period(b, check);
+  }
   const record_ptr employee =
       corrects
           ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj, b.put_right)

@@ -330,6 +330,24 @@ close
   EXPECT_EQ(total("MARCO", emp::fixed::federal_tax), 11997);
 }
 
+// Marco is paid every two weeks, and not weekly, as his record said by mistake.
+TEST_F(payday, a_check_is_taxed_for_the_period_that_was_entered_wrongly_until_that_is_put_right) {
+  const auto paid = [](const std::string& period) {
+    return "open EMP\nenter MARCO\nclick Pay\ngo PERIOD\nenter " + period +
+           "\npress F10\nexpect CODE empty\nclose\n";
+  };
+  const std::string corrected = "open PY\ngo NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "79") +
+                                "message Recompute\nanswer Y\n",
+                    asked = "message paid at other times\nanswer ";
+  EXPECT_EQ(
+      checked(company.play(june + paid("Weekly") + "open PY\nenter MARCO\npress F10\nexpect @ = Add:\n" +
+                           "close\n" + paid("Every two weeks") + corrected + asked +
+                           "Y\nexpect FI = 119.97\npress F10\nexpect @ = Add:\nclose\n" + corrected + asked +
+                           "N\nexpect FI = 46.00\npress F10\nexpect @ = Add:\nclose\n" + corrected +
+                           "expect FI = 46.00\n")),
+      "");
+}
+
 // Omar does owe Social Security, also on the check that was filed without it, and on the next, a copy of
 // that.
 TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) {
