@@ -120,13 +120,13 @@ std::string about_former_rate(card& before, card& now, const std::vector<wage_li
   for (const auto& pay : pays) {
     const amount was = text_to_int64(cell(before, pay.label, 0).c_str()),
                  is = text_to_int64(cell(now, pay.label, 0).c_str());
-    const auto has_former = [&](const wage_line& line) {
-      return (line.kind & pay_kind::any) == pay.kind && line.rate == was * pay.in_rate;
+    const auto has_former = [&](const wage_line& line) {  // also on a day that he was away
+      return (line.kind & pay_kind::salary) == pay.kind && line.rate == was * pay.in_rate;
     };
     if (was && is && was != is && std::ranges::any_of(lines, has_former))
       return "The employee's open time ticket still pays " + in_dollars(was / pay.in_cent) +
              ".\rIf that was wrong, type " + in_dollars(is / pay.in_cent) +
-             " there, on the first of its days.";
+             " there, on the first day that has it.";
   }
   return "";
 }
