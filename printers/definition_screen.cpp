@@ -114,6 +114,13 @@ void move_new_definition(const std::string& printer) {
   show_paper_name();
 }
 
+// A saved one prints elsewhere from now on, as it is: it was for a wrong printer, or that has been replaced.
+void move_saved_definition(const std::string& printer) {
+  show_text("PR", printer);
+  printer_row row = row_on_screen();
+  list_trays(row);
+}
+
 bool is_unchanged(const printer_row& row) { return row == shown && is_checked("HIDE") == is_hidden(shown); }
 
 bool may_leave(const printer_row& row) {
@@ -145,6 +152,7 @@ void pick(bool plain) {
       printer_by_key(pick_printer(printer_table(), plain, shown_text_of("DE")));
   if (!row) return;
   if (plain && !shown.key) return move_new_definition(row->system_name);
+  if (plain && shown.id) return move_saved_definition(row->system_name);
   printer_row typed = row_on_screen();
   typed.description = shown.description;  // the list was searched by it
   if (may_leave(typed)) show_printer(row->key);

@@ -41,6 +41,20 @@ TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
   EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
 }
 
+// The cellar's printer has taken the office's place.
+TEST_F(lists_of_printers, move_a_saved_definition_to_another_printer) {
+  EXPECT_EQ(company.play("open PRINTERS\npress F6\nmessage Printer Def Reset\nenter Papers\ngo BOTTOM\n"
+                         "enter 0.30\npress F5 Down Enter\nexpect PR = office\npress F10\n"
+                         "message Printer Settings Were Saved\npress F5 Enter\nexpect PR = cellar\n"
+                         "expect DE = Papers\nexpect BOTTOM = 0.30\npress F9\n"
+                         "message Abandon your changes\nanswer N\npress F10\n"
+                         "message Printer Settings Were Saved\npress F9\nexpect menu\n"
+                         "open PRINTERS\npress Shift+F3 Enter\n"
+                         "expect PR = cellar\nexpect DE = Papers\npress Shift+F3 Down Enter\n"
+                         "expect PR = office\nexpect DE empty"),
+            "");
+}
+
 TEST_F(lists_of_printers, may_be_out_of_reach_while_documents_are_filed_shown_and_become_files) {
   ASSERT_EQ(kill(service, SIGSTOP), 0);
   EXPECT_EQ(
