@@ -428,12 +428,11 @@ void follow_place_of_seed(const sheet_block& m) {
 }
 
 void note_lots_made(const sheet_block& m) {
-  const bool has_moved = is_in_books(m.working_record);
+  const record_buffer* const moved = is_in_books(m.working_record) ? m.working_record : nullptr;
   for (int n = m.screen->mode == processing ? m.to.lines() : 0; n; --n) {
     const mlDMA lot = m.to.lot().link(n);
-    const amount made = has_moved ? m.to.quantity.quantity(n) : 0;
-    const bool is_new =
-        lot && lot != m.from.lot().link(n) && on_hand(m.to, n) == made && !is_typed(m.to.location, n);
+    const bool is_new = lot && lot != m.from.lot().link(n) && !is_typed(m.to.location, n) &&
+                        stock_of(m.to.goods(n)) == stock_moved_by(moved, lot);
     m.to.location.put_link(is_new && m.to.location.text(n) == place_of_seed(m, n), n);
   }
 }

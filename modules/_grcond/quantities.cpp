@@ -139,6 +139,7 @@ int unit_field() {
     m.to.extend(line);
     inherit_anew(m, heirs);
     if (&at == &m.to && m.screen->mode == processing) count_further_lots_alike(m, line, before);
+    if (m.screen->mode == receiving) correct_repeated(m, m.to.unit, line);
   }
   const bool holds_other = told.quantity || is_by_area(before) != is_by_area(at.unit.text(line));
   if (are_packets && holds_other) follow_packets(m, packets, packets_on(m));

@@ -194,6 +194,12 @@ void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell
       price_loads(m, {n});
 }
 
+// The load is counted in the unit of the one above, and costs as much for one.
+static void count_like_load_above(const sheet_block& m, int above, int line) {
+  if (!is_typed(m.to.quantity, line)) clean_load(m, line);
+  if (!is_typed(m.to.cost, line)) m.to.cost.put(m.to.cost.text(above), line);
+}
+
 void correct_repeated(const sheet_block& m, field at, int line) {
   const std::string slip = current_pws()->before_text;
   const auto goes_on = [&](int n) {  // loads of other seed came on the same day, too
@@ -205,6 +211,7 @@ void correct_repeated(const sheet_block& m, field at, int line) {
       at.put_account(at.account(line), n);
     else
       at.put(at.text(line), n);
+    if (at == m.to.unit) count_like_load_above(m, line, n);
     m.to.extend(n);
   }
 }

@@ -123,6 +123,12 @@ TEST_F(seed_plant, places_a_lot_that_a_filed_sheet_has_made_where_the_right_seed
                          "go IT:1\nenter ALF301.N6\ngo TLO:1\nenter WH2\n" +
                          filed + "press F2\ngo IF:1\nenter ALF301.A26\nexpect TLO:1 = WH2\n"),
             "");
+  // Nor does a lot go there that has other seed, in other packages
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IF:1\nenter BRM40.B7 | 70\ngo IT:1\nenter ALF301.A28 | 60\n"
+                   "go TH:1\nenter TOTE 2000LB\n" +
+                   filed + "press F2\ngo IF:1\nenter WHT88.W2\nexpect FLO:1 = WH2\nexpect TLO:1 = WH1\n"),
+      "");
 }
 
 // 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.

@@ -285,13 +285,15 @@ TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
             "");
 }
 
-// The second load has repeated price and bin of the first, which were mistyped.
-TEST_F(seed_plant, corrects_price_and_bin_of_a_load_also_where_they_were_repeated) {
+// The second load has repeated price, bin and unit of the first, which were mistyped.
+TEST_F(seed_plant, corrects_price_bin_and_unit_of_a_load_also_where_they_were_repeated) {
   EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2 | 10000 | 4000\ngo TLO:1\nenter BIN8\n"
                          "click Accounts\ngo AT:1\nenter 0.61\nclick Loads\ngo GW:2\nenter 9000 | 4000\n"
                          "expect TLO:2 = BIN8\ngo TLO:1\nenter BIN9\nexpect TLO:2 = BIN9\n"
                          "click Accounts\ngo AT:1\nenter 0.16\nexpect AT:2 = 0.1600\n"
-                         "expect XT:2 = 800.00\n"),
+                         "expect XT:2 = 800.00\npass Abandon | Y\npress F6\nclick Loads\ngo IT:1\n"
+                         "enter WHT88.W2 | 10000 | 4000\ngo U2:1\nenter B\ngo GW:2\nenter 9000 | 4000\n"
+                         "expect U2:2 = B\ngo U2:1\nenter L\nexpect U2:2 = L\nexpect QT:2 = 5000\n"),
             "");
 }
 
