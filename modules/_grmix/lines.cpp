@@ -217,8 +217,8 @@ void follow_share(const blend_block& m, int line) {
 // The finished quantity alone has told what goes in, and was a slip: no blend loses or gains so much. A
 // little less is what has come of it.
 static bool tells_another_blend(const blend_block& m) {
-  const bool is_put_right = m.to.quantity.is_current() && was_edited() && !m.doc_address &&
-                            current_pws()->reqevent != field_event::delete_line;
+  const bool is_put_right =
+      m.to.quantity.is_current() && was_edited() && current_pws()->reqevent != field_event::delete_line;
   if (!is_put_right || m.to.lines() > 1 || !has_typed(m, m.from.share) || has_typed(m, m.from.quantity))
     return false;
   const amount before = quantity_of(current_pws()->before_text), now = m.to.quantity.quantity();

@@ -340,7 +340,11 @@ TEST_F(blender, shares_out_the_quantity_that_is_told_first) {
           "press F6\npass Abandon | Y\ngo IF:1\nenter CRN4210.4210-F\ngo IT:1\nenter CRN4210.M1 | 200\n"
           "go PF:1\nenter 95\ngo IF:2\nenter CRN4210.4210-R\ngo PF:2\nenter 5\nexpect QF:1 = 190\n"
           "expect QF:2 = 10\nexpect QT:1 = 200\nexpect PT:1 = 100.00\nexpect RT:1 = 99.80\n"
-          "go PF:1\nenter 90\ngo PF:2\nenter 10\nexpect QF:1 = 180\nexpect QF:2 = 20\nexpect QT:1 = 200\n"),
+          "go PF:1\nenter 90\ngo PF:2\nenter 10\nexpect QF:1 = 180\nexpect QF:2 = 20\nexpect QT:1 = 200\n" +
+          filed +
+          // 300 were meant. Five bags less are what was lost.
+          "press F2\nexpect @ = Select:\ngo QT:1\nenter 300\nexpect QF:1 = 270\nexpect QF:2 = 30\ngo QT:1\n"
+          "enter 295\nexpect QF:1 = 270\n"),
       "");
 }
 
