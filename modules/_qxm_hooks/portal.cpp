@@ -85,6 +85,7 @@ mlDMA party(const portal_page& page, const char* label, const char* title, bool 
 
 struct portal_line {
   std::string item, quantity, note;
+  std::string stray_number;  // that leads to no item by itself
   amount cents = 0;
   bool has_unclear_price = false;
   mlDMA nursery = 0, ships_from = 0, cross_dock = 0;
@@ -159,7 +160,20 @@ std::string figure_before(const portal_page& page, const char* label, std::size_
   return is_figure(figure) && figure[0] != '-' ? figure : "";
 }
 
-portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next) {
+// What a clerk has said it is when the page came before.
+constexpr char stray_numbers[] = "#7";
+
+record_ptr case_named_for(const std::string& sku, const record_buffer* order) {
+  if (!order || sku.empty()) return nullptr;
+  const column numbers(order, ko::text::column_7);
+  const auto own = std::ranges::find(numbers.texts, sku);
+  if (own == numbers.texts.end()) return nullptr;
+  return get::read(T_ITEM,
+                   occ_value(order, ko::value::item, static_cast<int>(own - numbers.texts.begin()) + 1));
+}
+
+portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next,
+                      const record_buffer* order) {
   portal_line line;
   const std::string price = figure_before(page, "PRICE", from, at);
   line.cents = in_hundredths(price);
@@ -172,7 +186,11 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
   const std::string sku = get::before(block.behind("/SKU", {}, 20), ' ');
   const std::string description = description_before(page, from, at);
   std::string error;
-  const record_ptr item = case_with(sku, description, error);
+  record_ptr item = case_with(sku, description, error);
+  if (!item) {
+    line.stray_number = sku;
+    item = case_named_for(sku, order);
+  }
   if (!item) {
     line.note = error + sku + " Desc: " + description;
     show_alert(alert::error, with_backslashes(line.note).c_str());
@@ -186,14 +204,14 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
   return line;
 }
 
-std::vector<portal_line> lines_of(const portal_page& page) {
+std::vector<portal_line> lines_of(const portal_page& page, const record_buffer* order) {
   constexpr char block[] = "VEN QTY";
   std::vector<portal_line> lines;
   std::size_t from = page.find("View File Format");
   if (from == page.text.npos) from = 0;
   for (std::size_t at = page.find(block, from); at != page.text.npos;) {
     const std::size_t next = page.find(block, at + 1);
-    lines.push_back(read_line(page, from, at, std::min(next, page.text.size())));
+    lines.push_back(read_line(page, from, at, std::min(next, page.text.size()), order));
     from = at + std::strlen(block);
     at = next;
   }
@@ -216,14 +234,12 @@ std::string known_order(const std::string& customers_number, mlDMA customer) {
 }
 
 // Whoever has copied a part of the page doesn't mean to take the other lines off.
-bool is_whole(const std::string& known, int lines) {
-  const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, known));
-  int before =
-      std::max(occ_count_values(order.get(), ko::value::item), occ_count(order.get(), ko::text::description));
-  while (before && !occ_value(order.get(), ko::value::item, before) &&
-         text_in(order.get(), ko::text::description, before).empty())
+bool is_whole(const std::string& known, const record_buffer* order, int lines) {
+  int before = std::max(occ_count_values(order, ko::value::item), occ_count(order, ko::text::description));
+  while (before && !occ_value(order, ko::value::item, before) &&
+         text_in(order, ko::text::description, before).empty())
     --before;
-  const own_lines own(order.get());
+  const own_lines own(order);
   for (int line = before; line > 0; --line) before -= own.is_component(line);
   return lines >= before ||
          ask_yes_no(message::caution,
@@ -252,9 +268,11 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
               ship_to = party(page, "SHIP TO: RW/H", "SHIP TO", false, faulty);
   if (!customer) return "";
   const std::string number = get::before(page.behind("PO NUMBER", {}, 20), ' ');
-  const std::vector<portal_line> lines = lines_of(page);
   const std::string known = known_order(number, customer);
-  if (!known.empty() && !is_whole(known, static_cast<int>(lines.size()))) return "";
+  const record_ptr before =
+      get::read(T_ORDER, known.empty() ? 0 : get::find_exact(T_ORDER, ko::index::number, known));
+  const std::vector<portal_line> lines = lines_of(page, before.get());
+  if (!known.empty() && !is_whole(known, before.get(), static_cast<int>(lines.size()))) return "";
   mlDMA usual_dock = 0;
   const std::string carrier = carrier_of(page, usual_dock);
   driven_screen ko("KO", "ko");
@@ -285,6 +303,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
       ko.put("IN", line.item, n);
     else
       ko.put_quietly("DS", line.note, n);  // until the clerk says what it is
+    ko.put_quietly(stray_numbers, line.stray_number, n);
     faulty |= !is_known || line.quantity == "0" || line.has_unclear_price;
     if (line.cents || line.has_unclear_price) ko.put_price("UP", line.cents * (quantity_one / money_one), n);
     const std::pair<const char*, mlDMA> firms[] = {{"NU", line.nursery},

@@ -66,7 +66,6 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   press("F9");
   await([] { return !front_task(); });
 
-  // The second item is known by now. Then it's another one, whose price the page leaves open.
   const auto second_line = [&](const std::string& copied) {
     put_clipboard(copied.c_str());
     const pws_scope order(front("KO"));
@@ -75,13 +74,23 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
     await([] { return !front_task(); });
     return line;
   };
-  std::string known = page;
-  known.replace(known.find("720099"), 6, "720012");
-  EXPECT_EQ(second_line(known), "Case of 10 romance bouquets 8800");
+
+  // The clerk has said which item the second one is, and the page comes again.
   const auto locked_order = [] {
     return lock_of(current_database(), T_ORDER, get::find_exact(T_ORDER, ko::index::number, "QX100"));
   };
   record_ptr filed = locked_order();
+  occ_put_value(filed.get(), ko::value::item, 2,
+                get::find_exact(T_ITEM, inventory::index::number, "CASE-ROM"));
+  occ_put_text(filed.get(), ko::text::description, 2, "Romance, as agreed");
+  ASSERT_TRUE(rcwrtd(current_database(), filed));
+  EXPECT_EQ(second_line(page), "Romance, as agreed 8800");
+
+  // The second item is known by now. Then it's another one, whose price the page leaves open.
+  std::string known = page;
+  known.replace(known.find("720099"), 6, "720012");
+  EXPECT_EQ(second_line(known), "Romance, as agreed 8800");
+  filed = locked_order();
   occ_put_text(filed.get(), ko::text::column_5, 2, "5000");  // agreed on with the nursery
   ASSERT_TRUE(rcwrtd(current_database(), filed));
   known.replace(known.find("720012"), 6, "720011").replace(known.find("PRICE $ 88.00"), 13, "");
