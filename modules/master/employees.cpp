@@ -131,6 +131,20 @@ std::string about_former_rate(card& before, card& now, const std::vector<wage_li
   return "";
 }
 
+// Likewise of his own wage codes.
+std::string about_former_codes(card& before, card& now, const std::vector<wage_line>& lines) {
+  for (std::size_t n = 0; n < now["WAGECODE"].size(); ++n) {
+    const std::string code = cell(now, "WAGECODE", n), was = cell(before, "WAGERATE", n);
+    const bool has_other = code == cell(before, "WAGECODE", n) && was != cell(now, "WAGERATE", n);
+    const auto has_former = [&](const wage_line& line) {
+      return line.wage_code == code && line.rate == text_to_int64(was.c_str());
+    };
+    if (has_other && !code.empty() && std::ranges::any_of(lines, has_former))
+      return note_of_former_rate("The employee's open time ticket pays", code);
+  }
+  return "";
+}
+
 // Where his record names none, the company's.
 std::string account_of_wages(card& c) {
   if (const std::string own = cell(c, "WAGES", 0); !own.empty()) return own;
@@ -185,7 +199,7 @@ bool is_paid_as_meant(card& now) {
   const std::vector<doubt> doubts = doubts_about(before, now);
   const int db = current_database();
   const std::vector<wage_line> days = lines_of_ticket(db, open_ticket(db, now.address));
-  std::vector<std::string> notes{about_former_rate(before, now, days),
+  std::vector<std::string> notes{about_former_rate(before, now, days), about_former_codes(before, now, days),
                                  about_former_account(before, now, days),
                                  about_former_charges(before, now, days)};
   std::erase(notes, "");

@@ -1,11 +1,18 @@
 // The screens PAYTAXES and WAGECODES: what payroll withholds, and what it pays by a code.
+#include <map>
+#include <set>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
+#include "payroll/paycheck.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "setup.h"
+#include "tables/name.h"
+#include "tables/timeticket.h"
 #include "tables/wage.h"
 #include "wagelevy/wagelevy.h"
 
@@ -155,12 +162,47 @@ bool write_codes() {
   return rcwrtd(0, stored) != 0;
 }
 
+std::map<std::string, amount> rates_by_code() {
+  std::map<std::string, amount> rates;
+  const record_ptr stored(rcred(0, stored_codes()));
+  for (int line = 1, count = occ_count(stored.get(), wage::text::code); line <= count; ++line)
+    rates[text_in(stored.get(), wage::text::code, line)] = number_in(stored.get(), wage::text::rate, line);
+  return rates;
+}
+
+// Whose open time tickets have days that the code has paid so.
+std::set<std::string> paid_by(const std::string& code, amount rate) {
+  std::set<std::string> names;
+  const int db = current_database();
+  for_each_record(db, timeticket::table, [&](const record_buffer* ticket) {
+    const bool is_open = !(fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::paid);
+    const auto has_it = [&](const wage_line& line) { return line.wage_code == code && line.rate == rate; };
+    if (!is_open || std::ranges::none_of(lines_of_ticket(ticket), has_it)) return;
+    const record_ptr name(rcred(db, occ_value(ticket, timeticket::value::employee, 1)));
+    names.insert(text_in(name.get(), name::text::name));
+  });
+  return names;
+}
+
+bool file_codes() {
+  const std::map<std::string, amount> before = rates_by_code();
+  if (!codes_are_sound() || !file_whole(code_labels, show_codes_in, write_codes)) return false;
+  const std::map<std::string, amount> now = rates_by_code();
+  for (const auto& [code, rate] : before) {
+    const auto own = now.find(code);
+    if (own == now.end() || own->second == rate) continue;
+    std::string all;
+    for (const std::string& name : paid_by(code, rate)) all += (all.empty() ? "" : ", ") + name;
+    if (!all.empty())
+      show_alert(alert::plain,
+                 with_backslashes(note_of_former_rate("Open time tickets pay " + all, code)).c_str());
+  }
+  return true;
+}
 }
 
 const form pay_taxes_form{"PAYTAXES", may_set_up_payroll, [] { show_table(federal, ""); }, file_table};
-const form wage_codes_form{
-    "WAGECODES", may_set_up_payroll, [] { show_codes_in(nullptr); },
-    [] { return codes_are_sound() && file_whole(code_labels, show_codes_in, write_codes); }};
+const form wage_codes_form{"WAGECODES", may_set_up_payroll, [] { show_codes_in(nullptr); }, file_codes};
 
 int take_tax_table() {
   std::string code = trimmed_text(at("TABLE"));

@@ -212,6 +212,11 @@ std::vector<wage_code> wage_codes(int db, const record_buffer* employee) {
   return codes;
 }
 
+std::string note_of_former_rate(const std::string& tickets, const std::string& code) {
+  return tickets + " by the former rate of " + code + ".\rIf that was wrong, type " + code +
+         " there anew, on each day that has it.";
+}
+
 std::string row_of(const wage_code& code) {
   return code.code.empty() ? code.description : code.code + "; - " + code.description;
 }

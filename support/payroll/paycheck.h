@@ -248,6 +248,9 @@ struct wage_code {
 };
 bool find_wage_code(int db, const record_buffer* employee, const std::string& code, wage_code&);
 std::vector<wage_code> wage_codes(int db, const record_buffer* employee);  // to choose from
+// Days on file keep what the code paid then. Tells whoever puts its rate right of `tickets` that have such
+// days.
+std::string note_of_former_rate(const std::string& tickets, const std::string& code);
 std::string row_of(const wage_code&);  // for droplist_add: his own may have nothing but a name
 
 // Computing -------------------------------------------------------------------------------------------------

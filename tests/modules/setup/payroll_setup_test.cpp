@@ -145,4 +145,18 @@ TEST_F(payroll_setup, wage_codes_are_one_list_for_all) {
   EXPECT_EQ(text_in(codes.get(), wage::text::description, 4), "Day shift");
 }
 
+// Petra's day is on file when the rate is found to be wrong.
+TEST_F(payroll_setup, whoever_puts_a_wage_code_right_is_told_of_open_time_tickets) {
+  const std::string ticket = "open TIMETICKET\nenter PETRA\n", coded = "go CW:1\nenter LOADER\n";
+  EXPECT_EQ(
+      company.play("today 06152026\n" + ticket +
+                   "enter 06012026 | 06142026\nenter 06022026\n"
+                   "go UN:1\nenter 8\n" +
+                   coded +
+                   "expect RT:1 = 22.50\npress F10\nexpect NM empty\nclose\n"
+                   "open WAGECODES\ngo RATE:1\npress Home Shift+End\nenter 27.00\npress F10\n"
+                   "message Open time tickets pay Petra Lindgren by the former rate of LOADER\nanswer\n" +
+                   ticket + coded + "expect RT:1 = 27.00\n"),
+      "");
+}
 }
