@@ -8,6 +8,7 @@
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/sheets/contracts.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "seedstock/receipts.h"
@@ -78,10 +79,14 @@ void tell_who_was_charged(const filing& f) {
   if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
 }
 
-// What has come
-// -----------------------------------------------------------------------------------------------
+// What has come ---------------------------------------------------------------------------------------------
 
-// Gives those of the purchase's lines that miss their own of the order.
+std::vector<receipt_line> brought_by(int db, const record_buffer* document) {
+  if (belongs_to(document, T_VB)) return receipts_of(document, bill_letters(document));
+  return belongs_to(document, T_PROCESS) ? receipts_of(db, document) : std::vector<receipt_line>();
+}
+
+// Gives those that miss their own line of the order.
 std::vector<receipt_line*> lines_in_vain(const record_buffer* order, mlDMA address,
                                          std::vector<receipt_line>& lines) {
   std::vector<receipt_line*> in_vain;
@@ -90,27 +95,29 @@ std::vector<receipt_line*> lines_in_vain(const record_buffer* order, mlDMA addre
   return in_vain;
 }
 
-std::vector<mlDMA> purchases_in_vain(int db, const record_buffer* order, mlDMA address) {
-  std::vector<mlDMA> purchases;
+// Purchases, and receiving sheets.
+std::vector<mlDMA> brought_in_vain(int db, const record_buffer* order, mlDMA address) {
+  std::vector<mlDMA> documents;
   for (int n = occ_count_values(order, value::purchases); n; --n) {
-    const record_ptr bill(rcred(db, occ_value(order, value::purchases, n)));
-    if (!belongs_to(bill.get(), T_VB)) continue;
-    std::vector<receipt_line> lines = receipts_of(bill.get(), letters_of(bill.get()));
-    if (!lines_in_vain(order, address, lines).empty()) purchases.push_back(head_of(bill.get())->address);
+    const record_ptr document(rcred(db, occ_value(order, value::purchases, n)));
+    if (!document) continue;
+    std::vector<receipt_line> lines = brought_by(db, document.get());
+    if (!lines_in_vain(order, address, lines).empty()) documents.push_back(head_of(document.get())->address);
   }
-  return purchases;
+  return documents;
 }
 
 // False: somebody has locked one of them.
 bool take_what_has_come(const filing& f) {
   const int db = f.notes.database;
-  for (const mlDMA address : purchases_in_vain(db, f.record.get(), f.address)) {
-    const record_ptr bill(rcredlf(db, address, get::table_number(T_VB)));
-    if (!bill) return false;
-    std::vector<receipt_line> lines = receipts_of(bill.get(), letters_of(bill.get()));
+  for (const mlDMA address : brought_in_vain(db, f.record.get(), f.address)) {
+    const bool is_bill = belongs_to(record_ptr(rcred(db, address)).get(), T_VB);
+    const record_ptr document(rcredlf(db, address, get::table_number(is_bill ? T_VB : T_PROCESS)));
+    if (!document) return false;
+    std::vector<receipt_line> lines = brought_by(db, document.get());
     receive_again(db, f.record.get(), lines_in_vain(f.record.get(), f.address, lines));
-    put_taken(bill.get(), lines);
-    if (!rcwrt(db, bill.get())) return false;
+    put_taken(document.get(), is_bill ? seed_purchase::text::taken : process::text::taken, lines);
+    if (!rcwrt(db, document.get())) return false;
   }
   return true;
 }
@@ -168,7 +175,7 @@ bool may_remove(document_block& b, deed what) {
 }
 
 std::vector<mlDMA> purchases_to_follow(const document_block& b) {
-  return purchases_in_vain(b.database, b.working_record, b.doc_address);
+  return brought_in_vain(b.database, b.working_record, b.doc_address);
 }
 
 bool store_order(filing& f) {

@@ -74,7 +74,7 @@ constexpr seed_line_columns columns{.quantities = {text::ordered, text::received
 // The orders ------------------------------------------------------------------------------------------------
 
 std::vector<receipt_line> stored_receipts(const filing& f) {
-  return stored_version_stands(f) ? receipts_of(f.old_record.get(), letters_of(f.old_record.get()))
+  return stored_version_stands(f) ? receipts_of(f.old_record.get(), bill_letters(f.old_record.get()))
                                   : std::vector<receipt_line>();
 }
 
@@ -91,7 +91,7 @@ order_receipt head_of_receipt(const filing& f, std::uint32_t letters) {
 bool receive(filing& f, std::uint32_t letters) {
   std::vector<receipt_line> now = receipts_of(f.record.get(), letters);
   if (!receive_on_orders(head_of_receipt(f, letters), stored_receipts(f), now)) return false;
-  put_taken(f.record.get(), now);
+  put_taken(f.record.get(), text::taken, now);
   return true;
 }
 
@@ -132,7 +132,7 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
                                         text_in(bill, text::moved, n));
     if (before.lot == move.lot && before.variety == move.variety &&
         (!total(like) || total(before.cents) == sum) &&
-        cost_class_of(classes_of(bill, letters_of(bill), n)).empty())
+        cost_class_of(classes_of(bill, bill_letters(bill), n)).empty())
       like = before.cents;
   }
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str(), stored_moves(f));
@@ -212,7 +212,7 @@ bool find_quantity(const filing& f, std::uint32_t letters, int line, const seed_
   for (int n = stored ? occ_count(stored, text::moved) : 0; n; --n)
     if (const lot_move before = filed_move(stored, n);
         before.lot == m.lot && before.variety == m.variety &&
-        is_in_lots_packages({received(stored, letters_of(stored), n), unit_on(stored, n), before.quantity},
+        is_in_lots_packages({received(stored, bill_letters(stored), n), unit_on(stored, n), before.quantity},
                             unit, goods))
       return true;
   return to_lot_uom(&m.quantity, unit, goods);
@@ -359,7 +359,7 @@ void store_vendors_numbers(const filing& f) {
 bool leaves_closed_orders(const filing& f) {
   const std::uint32_t letters = typed_letters(f);
   store_seed_lines(bill_of(f.notes), f.screen.get(), f.old_record.get(), f.record.get(), columns);
-  const std::uint32_t before = letters_of(f.old_record.get());
+  const std::uint32_t before = bill_letters(f.old_record.get());
   const record_buffer* const standing = before & bill_flag::voided ? nullptr : f.old_record.get();
   return has_closed_rest(head_of_receipt(f, letters), receipts_of(standing, before),
                          receipts_of(f.record.get(), letters));
@@ -367,7 +367,7 @@ bool leaves_closed_orders(const filing& f) {
 
 bool may_receive_again(const bill_block& m) {
   const record_buffer* const bill = m.working_record;
-  const std::vector<receipt_line> lines = receipts_of(bill, letters_of(bill));
+  const std::vector<receipt_line> lines = receipts_of(bill, bill_letters(bill));
   return std::ranges::all_of(
       orders_served_since({m.database, m.doc_address}, lines),
       [](const std::string& order) { return delivers_too_much_again("Order " + order); });
@@ -390,7 +390,7 @@ static double share_given_up(const bill_block& m, const receipt_line& l) {
 
 record_ptr order_at_hand(const bill_block& m, mlDMA order) {
   const record_buffer* const bill = m.working_record;
-  const std::uint32_t letters = letters_of(bill);
+  const std::uint32_t letters = bill_letters(bill);
   std::vector<receipt_line> given_up;
   if (m.doc_address && !(letters & bill_flag::voided)) given_up = receipts_of(bill, letters);
   for (receipt_line& l : given_up) {

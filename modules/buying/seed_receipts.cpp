@@ -13,7 +13,7 @@ std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int l
   return letters | flags_from_text(occ_text(bill, text::line_classes, line));
 }
 
-std::uint32_t letters_of(const record_buffer* bill) {
+std::uint32_t bill_letters(const record_buffer* bill) {
   return static_cast<std::uint32_t>(fixed_int(bill, seed_purchase::fixed::flags) |
                                     fixed_int(bill, seed_purchase::fixed::more_flags) << 16);
 }
@@ -53,8 +53,8 @@ std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t l
   return lines;
 }
 
-void put_taken(record_buffer* bill, const std::vector<receipt_line>& lines) {
+void put_taken(record_buffer* document, int field, const std::vector<receipt_line>& lines) {
   column taken;
   for (std::size_t n = 0; n < lines.size(); ++n) taken.put(static_cast<int>(n) + 1, lines[n].taken);
-  taken.put_into(bill, text::taken);
+  taken.put_into(document, field);
 }

@@ -1,7 +1,7 @@
-// What a receiving sheet takes from growers' contracts and purchase orders.
+#include "contracts.h"
 #include "alerts/alerts.h"
 #include "grkit/pure_seed.h"
-#include "seedstock/receipts.h"
+#include "modules/buying/seed_receipts.h"
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/seed_purchase_order.h"
@@ -44,9 +44,9 @@ void count_as_delivered(matched_line& load, const record_buffer* sheet, int line
   }
 }
 
-// `taker`: the version that knows what its lines have taken, if that isn't this one.
-std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet,
-                                      const record_buffer* taker = nullptr) {
+}
+
+std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet, const record_buffer* taker) {
   std::vector<receipt_line> receipts;
   if (!receives(sheet)) return receipts;
   const bool is_receiver = fixed_int(sheet, process::fixed::flags) & process::flags::receiver;
@@ -68,7 +68,7 @@ std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet,
   return receipts;
 }
 
-bool ask_about(const record_buffer* wanted, const record_buffer* offered, source_answers& answers) {
+static bool ask_about(const record_buffer* wanted, const record_buffer* offered, source_answers& answers) {
   const std::string specie = text_in(offered, variety::text::specie);
   if (text_compare_nocase(text_in(wanted, variety::text::specie).c_str(), specie.c_str())) return false;
   return answers.ask(wanted, offered,
@@ -76,8 +76,6 @@ bool ask_about(const record_buffer* wanted, const record_buffer* offered, source
                          text_in(wanted, variety::text::variety_name) +
                          "{{c=}} not found on order, but\xFESpecie {{c=blue}}" + specie + " (" +
                          text_in(offered, variety::text::variety_name) + "){{c=}} matches. Adjust it");
-}
-
 }
 
 void ask_about_contracts(int db, const record_buffer* stored, const record_buffer* draft,
@@ -103,8 +101,6 @@ bool receive_contracts(const sheet_posting& p) {
                            .accepts = agreed};
   if (!receive_on_orders(head, receipts_of(p.db, p.stored), now)) return false;
   if (!p.now) return true;
-  column taken;
-  for (std::size_t n = 0; n < now.size(); ++n) taken.put(static_cast<int>(n) + 1, now[n].taken);
-  taken.put_into(p.now, text::taken);
+  put_taken(p.now, text::taken, now);
   return true;
 }

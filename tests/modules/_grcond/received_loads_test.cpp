@@ -60,6 +60,17 @@ TEST_F(seed_plant, leaves_the_last_grower_the_rest_also_when_a_share_is_put_righ
             "");
 }
 
+// 6000 pounds are 100 bushels.
+TEST_F(seed_plant, counts_a_load_on_its_contract_when_that_gets_the_right_variety) {
+  const std::string file = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 5000 | SOY24\n" + file +
+                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 10000 | 4000\npress F10\n"
+                         "expect GC empty\npress F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\ngo IN:1\n"
+                         "enter WHT88\n" +
+                         file + "go BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 4900\n"),
+            "");
+}
+
 // 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
 // all again when the receiver is voided.
 TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_back) {
