@@ -60,7 +60,7 @@ class accounts_of_line {
 void price_by_code(sale_block&, int line, const std::string& former_code);
 
 // What the clerk has typed was agreed on, and so were the prices of lines that are stored or copied. But
-// stored ones that are `listed`, since they cost what the list has for the former customer, cost what it has
+// those that are `listed`, since they cost what the list has for the former customer, cost what it has
 // for this one. True: a price has changed. Add up then. Promotions and the customer's own prices hold for
 // some days only: so it is for the document's date, too.
 std::vector<int> filed_at_list(const sale_block&);

@@ -530,7 +530,7 @@ static bool costs_as_its_category(const sale_block& m, int line) {
 
 std::vector<int> filed_at_list(const sale_block& m) {
   std::vector<int> lines;
-  for (int line = m.doc_address ? last_line(m) : 0; line > 0; --line)
+  for (int line = m.doc_address || m.is_copy ? last_line(m) : 0; line > 0; --line)
     if (costs_as_listed(m, line) || costs_as_its_category(m, line)) lines.push_back(line);
   return lines;
 }

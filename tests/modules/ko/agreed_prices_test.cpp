@@ -117,11 +117,12 @@ TEST_F(orders, keep_their_currency_for_their_invoices_too) {
   EXPECT_EQ(accounts()["1100"], 15679);
 }
 
-// The class of prices is that of whom the copy is for: 18.50 instead of 20.00.
-TEST_F(orders, that_are_copied_for_another_customer_sell_him_other_items_at_his_prices) {
+// The class of prices is that of whom the copy is for: 23.00 instead of 25.00, and 18.50 instead of 20.00.
+TEST_F(orders, that_are_copied_for_another_customer_have_his_prices) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\npress Alt+F10\n" +
                          told("Copy this record", "Y") +
-                         "go NM\nenter MILLER\ngo IN:1\nenter RAKE\nexpect UP:1 = 18.50\n"),
+                         "go NM\nenter MILLER\nexpect UP:1 = 23.00\ngo IN:1\nenter RAKE\n" +
+                         "expect UP:1 = 18.50\n"),
             "");
 }
 
