@@ -88,13 +88,17 @@ struct invoice_lines {
 
 // The invoice keeps with each of its lines for which one of the order that is, and how much it brings. One
 // that the order has brought is for the same line, also when its item is put right: the order's may be wrong,
-// too.
+// too. The components of a kit that takes the place of something else are for that line.
 void note_served_lines(const order_kind& kind, const open_lines& order, record_buffer* invoice) {
   const invoice_lines sent(kind, invoice);
   column served, quantities;
-  for (int line = 1; line <= sent.last; ++line) {
-    const int brought_by = order.line_numbered(sent.served.number(line)),
-              own = brought_by ? brought_by : line_for(invoice->database, order, sent.goods[line]);
+  for (int line = 1, above = 0; line <= sent.last; ++line) {
+    int own = order.line_numbered(sent.served.number(line));
+    if (!own) own = line_for(invoice->database, order, sent.goods[line]);
+    if (!sent.goods[line].kit)
+      above = own;
+    else if (!own)
+      own = above;
     served.put_number(line, order.numbers[own]);
     quantities.put(line, quantity_text(sent.quantity(line)));
   }

@@ -114,9 +114,11 @@ int open_lines::line_for(const sent_goods& s) const {
   const mlDMA named = goods[own].item;
   if (own && (named == s.goods.item || (named && named == s.category) || fits(own))) return own;
   if (own && s.is_substitute) return 0;
-  // A line that is only being added has no number yet: it wants more of them, unless their own one is gone.
+  // A line that is only being added has no number yet: it wants more of them, unless their own one is gone,
+  // or is the kit that it belongs to.
+  const bool may_be_new = !own || (s.goods.kit && named == s.goods.kit);
   int line = lines();
-  while (line && !(are_the_same(goods[line], s.goods) && (numbers[line] || !own))) --line;
+  while (line && !(are_the_same(goods[line], s.goods) && (numbers[line] || may_be_new))) --line;
   if (line || own) return line;
   line = lines();
   while (line && !fits(line)) --line;

@@ -95,6 +95,8 @@ int inventory_field() {
   const mlDMA former = at.item.link(line), mistyped = former_item(m, line);
   amount quantity = at.ordered.quantity(line, quantity_one);
   const found_item found = look_up_item(m, 0, quantity, line);
+  if (found.item && found.address != former && delivered_of(shown_order_of(m), line))
+    at.shipped.put(at.ordered.text(line), line);  // nothing has come of this one, nor of its components
   const int next = found.item ? take_item(m, found, line) : 0;
   if (found.item && charge_agreed_item(m, mistyped, m.own.quotation.link(), line)) add_up_order(m);
   if (at.item.link(line) != former) follow_item(shown_order_of(m), line);

@@ -198,14 +198,20 @@ static kit_role role_on(const record_buffer* order, int line) {
   return role_in(flags_from_text(text_in(order, ko::text::kit_code, line).c_str()));
 }
 
+// None of a kit's components has a price of its own, nor does the kit add them up.
+static bool has_one_price(const record_buffer* order, int line) {
+  const kit_role role = role_on(order, line);
+  return role == kit_role::none || (role == kit_role::kit && role_on(order, line + 1) == kit_role::included);
+}
+
 // That names another item than stands here, and what was typed for it into the column. 0: it doesn't.
 static int line_with_other_item(const sale_block& m, const record_buffer* order, int line,
                                 const char* column) {
   const int own = line_on_order(m, order, line);
   const bool is_other = occ_value(order, ko::value::item, own) != m.at.item.link(line),
              is_typed = tells_typed(text_in(order, ko::text::lines_typed, own), column),
-             is_alone = role_of(m, line) == kit_role::none && role_on(order, own) == kit_role::none;
-  return is_other && is_typed && is_alone ? own : 0;
+             have_one_price = has_one_price(m, line) && has_one_price(order, own);
+  return is_other && is_typed && have_one_price ? own : 0;
 }
 
 std::vector<int> lines_agreed_for(const sale_block& m, int line, const record_buffer* order,

@@ -42,6 +42,21 @@ TEST_F(orders, of_a_kit_ship_whole_kits_after_some_of_a_component) {
             "");
 }
 
+// Rakes were typed for packages, and the mulch in those has come, too.
+TEST_F(orders, of_a_kit_have_had_its_components_when_a_wrong_item_is_put_right_there_and_on_the_invoice) {
+  const auto again = [](const std::string& screen) {
+    return "open " + screen + "\npress F2\ngo IN:1\nenter BEDKIT\n" + filed + "close\n";
+  };
+  for (const auto& [order, put_right] :
+       {std::pair{"2001"s, again("NV") + again("KO")}, {"2002"s, again("KO") + again("NV")}})
+    EXPECT_EQ(company.play("pass backordered\nopen KO\nenter BAKER | | 3 | RAKE\n" + filed +
+                           "close\nopen NV\nenter BAKER\ngo KO\nenter " + order + "\n" + filed + "close\n" +
+                           put_right +
+                           "open KO\npress F2\nexpect ND:1 = 0\nexpect ND:2 = 0\nexpect ND:3 = 0\n"
+                           "go QO:1\nenter 4\nexpect ND:1 = 1\nexpect ND:2 = 10\n"),
+              "");
+}
+
 // What a package brings isn't for who waits for loose mulch: the order said that all had come.
 TEST_F(orders, of_loose_goods_beside_a_kit_wait_for_them_when_too_many_kits_have_gone) {
   const std::string invoice = "open NV\nenter BAKER\ngo KO\nenter ", order = "open KO\ngo KO\nenter ";
