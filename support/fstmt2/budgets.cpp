@@ -73,14 +73,15 @@ int line_of(const record_buffer* account, const budget& b, mlDMA* schedule) {
   return 0;
 }
 
-budget on_screen() {
-  budget b{.name = text_in(0, pmtlbl("NAME"))};
-  const std::string account = text_in(0, pmtlbl("ACCOUNT"));
+budget called(const std::string& name, const std::string& account) {
+  budget b{.name = name};
   if (!account.empty()) defaccount(account.c_str(), &b.account);
   const record_ptr r(rcred(0, b.account.account));
   if (r) b.line = line_of(r.get(), b, &b.schedule);
   return b;
 }
+
+budget on_screen() { return called(text_in(0, pmtlbl("NAME")), text_in(0, pmtlbl("ACCOUNT"))); }
 
 std::vector<period> stored(const budget& b) {
   using text = schedule::text;
@@ -121,6 +122,17 @@ void note_whose(const budget& b) {
   occ_put_text2(0, head, shown::name, text_in(0, pmtlbl("NAME")).c_str());
   occ_put_text2(0, head, shown::account, text_in(0, pmtlbl("ACCOUNT")).c_str());
   occ_put_value(0, head, shown::schedule, b.schedule);
+}
+
+budget shown_before() {
+  const int head = pmtlbl("@");
+  return called(text_in(0, head, shown::name), text_in(0, head, shown::account));
+}
+
+// Its account was put right, or its name, and it isn't filed there yet.
+bool is_moved(const budget& b) {
+  const mlDMA schedule = occ_value(0, pmtlbl("@"), shown::schedule);
+  return schedule && !b.schedule && b.account.account;
 }
 
 void show(const budget& b) {
@@ -236,6 +248,16 @@ static bool goes_along(const budget& b) {
   return text_in(0, head, shown::account).empty() || ask_yes_no(message::caution, question.c_str()) == 1;
 }
 
+// A filed one may have been meant for this account, or this year.
+static bool is_put_right(const budget& b) {
+  if (!is_moved(b) || is_changed()) return false;
+  const int head = pmtlbl("@");
+  const std::string question = "Nothing is planned for " + text_in(0, pmtlbl("ACCOUNT")) + ", " + b.name +
+                               " yet.\rMove there what was planned for " + text_in(0, head, shown::account) +
+                               ", " + text_in(0, head, shown::name);
+  return ask_yes_no(message::caution, question.c_str()) == 1;
+}
+
 // What was typed for the former account isn't lost when the user goes on to the next without filing it.
 static bool leaves_former() {
   const int head = pmtlbl("@");
@@ -256,7 +278,7 @@ int find_budget() {
   if (!b.account.account || b.name.empty()) return 0;
   if (goes_along(b))
     note_whose(b);
-  else if (leaves_former())
+  else if (!is_put_right(b) && leaves_former())
     show(b);
   return 0;
 }
@@ -293,7 +315,9 @@ int file_budget() {
       return refuse("From when to when is this planned?", "FROM", static_cast<int>(n) + 1);
   if (std::none_of(all.begin(), all.end(), is_planned)) return refuse("Nothing is planned yet.", "AMOUNT");
   std::erase_if(all, [](const period& p) { return !p.from || p.to < p.from; });
-  if (!write(b, all)) return 0;
+  const budget former = is_moved(b) ? shown_before() : budget{};
+  if (former.schedule && !has_right(may::remove)) return 0;
+  if (!all_or_nothing(0, [&] { return (!former.schedule || remove(former)) && write(b, all); })) return 0;
   begin_another();
   occ_put_text2(0, pmtlbl("@"), 1, "Filed. Add:");
   return 0;
@@ -309,7 +333,8 @@ int delete_budget() {
 }
 
 int leave_budget() {
-  if (!is_changed() || ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1)
+  if ((!is_changed() && !is_moved(on_screen())) ||
+      ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1)
     return popscreen();
   return 0;
 }

@@ -193,6 +193,43 @@ expect TOTAL = 210
             "");
 }
 
+TEST_F(statement_screens, a_filed_budget_moves_to_the_right_account_and_name) {
+  EXPECT_EQ(company.play(R"(
+open BUDGETS
+enter SECOND | 6310
+enter 100 | 110
+press F10
+expect ACCOUNT empty
+enter 6310
+go NAME
+enter THIRD
+message what was planned for 6310, SECOND
+answer Y
+go ACCOUNT
+enter 6300.10
+message what was planned for 6310, SECOND
+answer Y
+expect TOTAL = 210
+press F9
+message Abandon your changes
+answer N
+press F10
+expect ACCOUNT empty
+enter 6300.10
+expect TOTAL = 210
+go NAME
+enter SECOND
+message what was planned for 6300.10, THIRD
+answer N
+expect TOTAL = 0
+go ACCOUNT
+enter 6310
+expect TOTAL = 0
+)"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(statement_screens, a_budget_needs_a_name_an_account_and_figures_and_can_be_deleted) {
   ASSERT_EQ(company.play(R"(
 open BUDGETS
