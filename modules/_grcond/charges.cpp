@@ -242,10 +242,12 @@ std::optional<amount> extension(const sheet_block& m, int line, mlDMA variety) {
   return rounded_product(std::llround(units * quantity_one), rate, rate_decimals * quantity_one / money_one);
 }
 
-void extend_charge(const sheet_block& m, int line) {
-  if (is_billed(m.charge, line)) return;
+void put_extension(const sheet_block& m, int line) {
   if (const std::optional<amount> sum = extension(m, line, charged_variety(m)))
     m.charge.sum.put_amount(*sum, line);
+}
+void extend_charge(const sheet_block& m, int line) {
+  if (!is_billed(m.charge, line)) put_extension(m, line);
 }
 
 // Somebody has agreed to another sum, or to none. It stays until weight or rate are typed for it.
@@ -441,7 +443,7 @@ static void charge_typed(const sheet_block& m, field typed, int line, bool propo
     weigh_charges(m, came_in);
   }
   if (!c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
-  extend_charge(m, line);
+  put_extension(m, line);  // also of one that was billed: whoever puts that right sees to its invoice
 }
 
 // What came in, and what of that was dirt, screenings and clean seed.

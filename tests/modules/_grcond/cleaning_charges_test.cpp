@@ -42,6 +42,19 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 4.50 for 100 pounds were billed by mistake. The invoice is put right by itself.
+TEST_F(seed_plant, tells_what_a_billed_charge_comes_to_at_the_right_rate) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 3000\ngo IT:1\n"
+                   "enter ALF301.A28 | 2600\nclick Charges\ngo RA:1\nenter 4.5\nexpect CC:1 = 135.00\n" +
+                   filed +
+                   "go PN\nenter P501\nexpect @ = Select:\nclick Charges\ngo BIL:1\ntype X\nclick Invoice\n"
+                   "expect screen NV\nexpect GT = 135.00\npress F9\nexpect screen PROCESS\ngo RA:1\n"
+                   "enter 3.5\nexpect CC:1 = 105.00\n" +
+                   filed),
+      "");
+}
+
 // A customer's own seed is cleaned without ever being on stock.
 TEST_F(seed_plant, bills_work_on_seed_that_isnt_on_the_sheet) {
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\nclick Charges\ngo CD:1\nenter Custom\n"
