@@ -91,12 +91,22 @@ void offer_kinds(const sheet_block& m) {
   redefine(at, screen::text::default_text, list);
 }
 
+// Code 6 comes to the others when the sheet is filed, and its description stays.
+static bool is_described_as_usual(const sheet_block& m) {
+  const std::string types = m.at.types.text(), description = m.at.description.text();
+  if (description == described(m)) return true;
+  m.at.types.put(without_codes(types, "6"));
+  const bool was_usual = description == described(m);
+  m.at.types.put(types);
+  return was_usual;
+}
+
 // What the codes that stood there have brought: it is that of the new ones now.
 static void follow_types(sheet_block& m) {
   const std::string now = m.at.types.text(), before = current_pws()->before_text;
   m.at.types.put(before);
   if (!described(m).empty()) text_copy_max(m.proposing_types, before.c_str(), sizeof m.proposing_types - 1);
-  if (m.at.description.text() == described(m)) m.at.description.put("");
+  if (is_described_as_usual(m)) m.at.description.put("");
   m.at.types.put(m.proposing_types);
   const proposed_lines proposed = lines_as_proposed(m);
   m.at.types.put(before);

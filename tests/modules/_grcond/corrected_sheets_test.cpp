@@ -356,6 +356,13 @@ TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
                    "expect G1:1 = 5020\ngo PR\nenter I\ngo CT:1\nexpect CT:1 = L\nenter L\ngo PR\nenter 8\n"
                    "expect CT:1 = L\n"),
       "");
+  // Also when code 6 was added to it
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 50000 | WHT88\npress F10\n"
+                         "expect NM empty\npress F9\nopen PROCESS\nenter D\ngo IF:1\nenter WHT88.W1-R | 200\n"
+                         "go IT:1\nenter WHT88.W1-S | 155\nclick Accounts\ngo GC:1\nenter 3001\npress F10\n"
+                         "message Are you receiving\nanswer Y\nexpect DE empty\npress F2\nexpect PR = D,6\n"
+                         "go PR\nenter 1\nexpect DE = Clean\n"),
+            "");
 }
 
 TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
