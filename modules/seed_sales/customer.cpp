@@ -154,7 +154,7 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
 
 static bool is_taxed_as_ordered(const seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
-  return from && tells_typed(text_in(order.get(), seed_order::text::lines_typed, from), "TX");
+  return from && tells_typed(marks_of_line(order.get(), from), "TX");
 }
 
 static void tax_as_usual(const seed_sale_block& m, int line) {
@@ -198,7 +198,10 @@ void follow_exemption(seed_sale_block& m, bool was_exempt) {
 
 // His exemption may have begun since he ordered, or ended.
 static bool was_exempt(const seed_sale_block& m, const record_buffer* order) {
-  if (was_taxed_when_ordered(order, seed_order::text::taxable, seed_order::text::lines_typed)) return false;
+  column typed(order, seed_order::text::lines_typed);
+  for (int line = typed.lines(); line; --line)
+    if (!typed[line].empty()) typed.put(line, marks_of_line(order, line));
+  if (was_taxed_when_ordered(column(order, seed_order::text::taxable), typed)) return false;
   const std::uint16_t day =
       is_customers_own(m, order) ? day_in(order, seed_order::fixed::date) : m.at.date.day();
   return sales_tax_on(day, m.database, occ_value(order, seed_order::value::customer, 1),

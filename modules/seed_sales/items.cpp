@@ -277,7 +277,7 @@ std::string place_of(const seed_sale_block& m, mlDMA lot) {
 bool has_ordered_account(const seed_sale_block& m, const line_source& source, int line) {
   const record_buffer* const order = source.order.get();
   int typed = source.line;
-  while (typed && !tells_typed(text_in(order, seed_order::text::lines_typed, typed), "LG")) --typed;
+  while (typed && !tells_typed(marks_of_line(order, typed), "LG")) --typed;
   const composite_account agreed = account_on(order, source.line);
   return typed && account_on(order, typed) == agreed && m.at.account.account(line) == agreed;
 }
@@ -292,7 +292,7 @@ void keep_typed_on_order(const seed_sale_block& m, int line) {
       {"ZO", &at::agreement}, {"TR", &at::treatment}, {"CT", &at::coating}};
   const line_source source = m.doc_address && !credits_sale(m) ? source_of(m, line) : line_source{};
   if (!source.line) return;
-  const std::string typed = text_in(source.order.get(), seed_order::text::lines_typed, source.line);
+  const std::string typed = marks_of_line(source.order.get(), source.line);
   for (const auto& [label, cell] : cells)
     if (tells_typed(typed, label)) mark_typed(m.at.*cell, line);
   if (has_ordered_account(m, source, line)) mark_typed(m.at.account, line);

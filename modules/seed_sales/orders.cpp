@@ -179,9 +179,35 @@ bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what,
   return !other || is_welcome(m, other.get());
 }
 
+constexpr int steps_before = 2;  // an order may have been made from a contract, and that from a quotation
+
+static std::string marks_of_line(const record_buffer* order, int line, int steps) {
+  const std::string typed = text_in(order, text::lines_typed, line);
+  const record_ptr source =
+      steps ? read_of(order->database, T_SEED_ORDER, occ_value(order, value::source, line)) : nullptr;
+  const int number = std::atoi(occ_text(order, text::source_line, line)),
+            from = source ? numbered_line_of(source.get(), number) : 0;
+  return from ? typed + ',' + marks_of_line(source.get(), from, steps - 1) : typed;
+}
+
+std::string marks_of_line(const record_buffer* order, int line) {
+  return marks_of_line(order, line, steps_before);
+}
+
+static bool is_typed_in_head(const record_buffer* order, const char* label, int steps) {
+  if (tells_typed(text_in(order, text::head_typed), label)) return true;
+  for (int line = steps ? occ_count_values(order, value::source) : 0; line; --line) {
+    const mlDMA source = occ_value(order, value::source, line);
+    if (!source || source == occ_value(order, value::source, line + 1)) continue;  // mostly it is one
+    const record_ptr earlier = read_of(order->database, T_SEED_ORDER, source);
+    if (earlier && is_typed_in_head(earlier.get(), label, steps - 1)) return true;
+  }
+  return false;
+}
+
 bool is_typed_on_orders(const seed_sale_block& m, const char* label) {
   return std::ranges::any_of(orders_on(m), [label](const record_ptr& order) {
-    return tells_typed(text_in(order.get(), text::head_typed), label);
+    return is_typed_in_head(order.get(), label, steps_before);
   });
 }
 

@@ -61,7 +61,10 @@ class typed_terms {
   const amount price;  // the exact one; 0: nobody has typed it
 };
 std::vector<record_ptr> orders_on(const seed_sale_block&);  // each once, as the lines name them
-// Into the field with this label in the head of one of them. It is meant for what is made of that, too.
+// For `tells_typed`: what was typed there, or on the contract or quotation that the line was made from.
+std::string marks_of_line(const record_buffer* order, int line);
+// Into the field with this label in the head of one of them, or of what that was made from. It is meant for
+// what is made of it, too.
 bool is_typed_on_orders(const seed_sale_block&, const char* label);
 composite_account account_on(const record_buffer* order, int line);
 // Or nobody's. What an order has only from its customer doesn't go on to another one.

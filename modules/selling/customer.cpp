@@ -22,10 +22,9 @@ record_ptr customer_record(const record_buffer* customers_name) {
 
 record_ptr customer_record(mlDMA name) { return customer_record(get::read(T_NAME, name).get()); }
 
-bool was_taxed_when_ordered(const record_buffer* order, int taxable, int lines_typed) {
-  const column marks(order, taxable), typed(order, lines_typed);
-  for (int line = 1; line <= marks.lines(); ++line)
-    if (marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX")) return true;
+bool was_taxed_when_ordered(const column& tax_marks, const column& typed) {
+  for (int line = 1; line <= tax_marks.lines(); ++line)
+    if (tax_marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX")) return true;
   return false;
 }
 

@@ -350,8 +350,8 @@ void follow_order_where_emptied(const sale_block& m, field column, int line) {
 void follow_exemption_since(const sale_block& m, const record_buffer* order) {
   const tax_of_day then =
       sales_tax_on(day_in(order, ko::fixed::date), m.database, m.at.customer.link(), m.at.ship_to.link());
-  const bool was_exempt =
-      then.is_exempt && !was_taxed_when_ordered(order, ko::text::taxable, ko::text::lines_typed);
+  const bool was_exempt = then.is_exempt && !was_taxed_when_ordered(column(order, ko::text::taxable),
+                                                                    column(order, ko::text::lines_typed));
   follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 

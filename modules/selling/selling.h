@@ -175,9 +175,8 @@ void test_stock(sale_block& m, int line);  // the user is told when there isn't 
 
 record_ptr customer_record(const record_buffer* customers_name);
 record_ptr customer_record(mlDMA name);
-// An order has lines with a mark Y that nobody typed: whoever is exempt today wasn't then. `taxable`,
-// `lines_typed`: its columns.
-bool was_taxed_when_ordered(const record_buffer* order, int taxable, int lines_typed);
+// An order has lines with a mark Y that nobody typed: whoever is exempt today wasn't then.
+bool was_taxed_when_ordered(const column& tax_marks, const column& typed);
 bool pays_cash_only(const record_buffer* customer);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void put_customer(const sale_block&, mlDMA name);                    // in place of a one-time name

@@ -636,6 +636,16 @@ TEST_F(seed_counter, keeps_what_was_agreed_when_ship_to_lot_and_quantity_are_put
             "");
 }
 
+// Linden isn't taxed, but wanted these soybeans to be. The order was put right before it was shipped.
+TEST_F(seed_counter, taxes_what_was_quoted_as_was_typed_on_the_quotation) {
+  EXPECT_EQ(play("open QUOTE\nenter LINDEN\ngo OQ:1\nenter 10 | SOY24.24-01\ngo TX:1\nenter Y\npress F10\n"
+                 "expect NA empty\npress F9\nopen KO\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\n"
+                 "press F10\nexpect NA empty\npress F2\ngo OQ:1\nenter 12\npress F10\n"
+                 "message greater than contract\nanswer\nexpect NA empty\n"
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\nexpect TA:1 = Y\n"),
+            "");
+}
+
 TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
   EXPECT_EQ(
       play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo OQ:2\nenter 20\npress F10\n"

@@ -38,6 +38,7 @@ struct chain {
   std::vector<std::string> typed_again = {};  // what the clerk types on the bill, too
   screen_of offer = {};  // of which the order is made, by these steps: its cells are the order's
   std::string names_offer = "";
+  bool offer_first = false;   // the order refuses another than the offer's
   std::string prepared = "";  // steps for what each order names
   int first_billed_line = 1;
 };
@@ -120,6 +121,22 @@ const std::string job_messages =
 const std::string next_months_entry =
     "open JN\ngo NO\nenter #\nexpect @ = Select:\npress Ctrl+F10\nexpect screen MEMDOCSAVE\n"
     "enter Monthly | 1\npress F10\nclose\nopen MEMORIZED\npress F10\nexpect screen JN\ngo NO\nenter 5#\n";
+
+const std::vector<cell> shipped_head = {
+    {{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
+    {{"NORA", "WALT"}, "SA", "SA"},
+    {{"HOLM", "OTTO"}, "ST", "ST"},
+    {{"NET 10", "NET 45"}, "TE", "TE"},
+    {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
+const std::vector<cell> shipped_seed = {
+    {{"5", "12", "20"}, "OQ", "QO", cell::always, "", "", true},
+    {seed, "IN", "IN", cell::always, "", "", true},
+    {{"As agreed", "Blue"}, "DE", "DE"},
+    {prices, "UP", "UP"},
+    {{"Y", "N"}, "TX", "TA"},
+    {{"WH1", "WH2"}, "LOC", "LOC", cell::at_times, "Shipping", "Shipping"},
+    {{"HOLM", "OTTO"}, "EU", "EU", cell::at_times, "Shipping", "Shipping"},
+    {{"5", "7.5"}, "DI", "DS", cell::at_times, "Fees", "Fees"}};
 
 const chain chains[] = {
     {.name = "invoice_of_an_order",
@@ -322,20 +339,20 @@ const chain chains[] = {
      .order = {"KO", "ON", "Order"},
      .bill = {"NV", "NV", "Sale"},
      .names_order = "click Shipping\ngo KO:1\nenter #\nclick Sale\n",
-     .head = {{{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
-              {{"NORA", "WALT"}, "SA", "SA"},
-              {{"HOLM", "OTTO"}, "ST", "ST"},
-              {{"NET 10", "NET 45"}, "TE", "TE"},
-              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}},
-     .line = {{{"5", "12", "20"}, "OQ", "QO", cell::always, "", "", true},
-              {seed, "IN", "IN", cell::always, "", "", true},
-              {{"As agreed", "Blue"}, "DE", "DE"},
-              {prices, "UP", "UP"},
-              {{"Y", "N"}, "TX", "TA"},
-              {{"WH1", "WH2"}, "LOC", "LOC", cell::at_times, "Shipping", "Shipping"},
-              {{"HOLM", "OTTO"}, "EU", "EU", cell::at_times, "Shipping", "Shipping"},
-              {{"5", "7.5"}, "DI", "DS", cell::at_times, "Fees", "Fees"}},
+     .head = shipped_head,
+     .line = shipped_seed,
      .may_hear = questions + seed_messages},
+    {.name = "invoice_of_a_quoted_seed_order",
+     .family = "seed",
+     .order = {"KO", "ON", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "click Shipping\ngo KO:1\nenter #\nclick Sale\n",
+     .head = shipped_head,
+     .line = shipped_seed,
+     .may_hear = questions + seed_messages + "pass belongs to | Y\npass greater than contract\n",
+     .offer = {"QUOTE", "ON", "Order", "Q#"},
+     .names_offer = "click Shipping\ngo CS:1\nenter Q#\nclick Order\n",
+     .offer_first = true},
     {.name = "order_of_a_seed_quotation",
      .family = "seed",
      .order = {"QUOTE", "ON", "Order", "Q#"},
@@ -505,7 +522,8 @@ struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
     std::string steps = ordered(d, false);
     const std::string offer_again = again(d, kind.offer, on::order),
                       alone_again = again(d, kind.order, on::order),
-                      order_again = d.number % 2 ? offer_again + alone_again : alone_again + offer_again,
+                      order_again = d.number % 2 || kind.offer_first ? offer_again + alone_again
+                                                                     : alone_again + offer_again,
                       bill_again = again(d, kind.bill, on::bill);
     if (d.put_right == document::before_the_bill) steps += order_again;
     steps += new_bill(d, d.put_right == document::before_the_bill);
