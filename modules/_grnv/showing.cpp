@@ -25,11 +25,14 @@ composite_account posted_account(const invoice_block& m, int posting_field, int 
 // The head --------------------------------------------------------------------------------------------------
 
 // Stored bills for cleaning may have the terms of a customer who buys for cash, though nobody has paid them.
+// And what a receipt or a memo had taken off a cash sale is owed again when that has gone to another invoice.
 bool is_owed_in_spite_of(const terms_block& terms, const invoice_block& m) {
   const record_buffer* const invoice = m.working_record;
-  return terms.flags & terms_flag::paid_at_once && sheet_of_charges(invoice) &&
-         !posted_amount(invoice, m.stored_tj, text::cash_posting) &&
-         posted_amount(invoice, m.stored_tj, text::account_posting) > fixed_int(invoice, fixed::paid);
+  const amount with_sale = posted_amount(invoice, m.stored_tj, text::cash_posting),
+               received = fixed_int(invoice, fixed::paid) - with_sale;
+  return terms.flags & terms_flag::paid_at_once && !(terms.flags & terms_flag::credit_memo) &&
+         (with_sale || sheet_of_charges(invoice)) &&
+         posted_amount(invoice, m.stored_tj, text::account_posting) > received;
 }
 
 void show_terms(invoice_block& m) {

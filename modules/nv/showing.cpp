@@ -63,12 +63,14 @@ bool is_charged(const nv_block& m) {
   return fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable;
 }
 
-// Stored bills of jobs may have the terms of a customer who buys for cash, though nobody has paid them.
+// Stored bills of jobs may have the terms of a customer who buys for cash, though nobody has paid them. And
+// what a receipt or a memo had taken off a cash sale is owed again when that has gone to another invoice.
 bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
   const record_buffer* invoice = m.working_record;
+  const amount with_sale = posted_amount(invoice, m.stored_tj, nv::text::cash_posting),
+               received = fixed_int(invoice, nv::fixed::paid) - with_sale;
   return terms.flags & terms_flag::paid_at_once && !(terms.flags & terms_flag::credit_memo) &&
-         is_charged(m) && !posting_in(invoice, nv::text::cash_posting) &&
-         posted_amount(invoice, m.stored_tj, nv::text::account_posting) > fixed_int(invoice, nv::fixed::paid);
+         is_charged(m) && posted_amount(invoice, m.stored_tj, nv::text::account_posting) > received;
 }
 
 void show_terms(nv_block& m) {

@@ -27,6 +27,16 @@ TEST_F(seed_counter, calls_no_credit_paid_that_nobody_has_used) {
             "");
 }
 
+// The rest was paid in cash when the receipt turned out to be somebody else's.
+TEST_F(seed_counter, leaves_owed_what_a_voided_receipt_had_paid_of_a_cash_sale) {
+  const std::string filed = "press F10\nexpect @ = Add:\nclose\n", sale = "open NV\ngo NV\nenter 1001\n";
+  EXPECT_EQ(play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
+                 "open CR\nenter RUSK | 1001\ngo AM:1\nenter 20.00\n" + filed + sale + "go TE\nenter CASH\n" +
+                 filed + "open CR\npress F2 F8\nmessage Void or delete\nanswer V\nexpect @ = Add:\nclose\n" +
+                 sale + "go PR\nenter P-1\n" + filed + sale + "expect WG = 20.00\n"),
+            "");
+}
+
 // 10 pounds were sold before dearer seed came, and 10 afterwards. A filed memo named the later invoice first.
 TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_invoice) {
   const std::string filed = "press F10\nexpect NA empty\n", sold =

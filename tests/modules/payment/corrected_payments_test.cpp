@@ -32,6 +32,16 @@ TEST_F(payment, of_an_invoice_stands_in_the_books_until_it_is_voided) {
   EXPECT_TRUE(is_paid(T_INVOICE, "1001", nv::fixed::flags));
 }
 
+// The rest was paid in cash when the receipt turned out to be somebody else's.
+TEST_F(payment, that_was_for_another_invoice_leaves_a_cash_sale_owed) {
+  const std::string sale = "close\nopen NV\ngo NV\nenter 1001\n", receipt = "close\nopen CR\npress F2\n";
+  ASSERT_EQ(company.play("open CR\nenter BAKER | 1001\ngo AM:1\nenter 20.00\n" + filed + sale +
+                         "go TR\nenter CASH\nexpect CA = 33.50\n" + filed + receipt + undone("V") +
+                         "expect @ = Add:\n" + sale + "go BQ\nenter P-1\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 33'50}, {"1100", -33'50}}));
+}
+
 // Also when the part was filed, or typed over what was.
 TEST_F(payment, of_a_mistyped_part_has_the_discount_again_when_all_of_it_is_typed) {
   const std::string stored = filed + "press F2\n", of_amount = "go AM:1\nenter 25.00\n",
