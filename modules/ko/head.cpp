@@ -131,14 +131,24 @@ mlDMA pick_quotation(const ko_block& m) {
                                "Customer has no open quotes");
 }
 
+// What a wrong quotation has brought is nobody's work.
+bool has_own_lines(const ko_block& m) {
+  const field typed = labelled("@TYL");
+  int line = last_line(m);
+  while (line && !m.at.order_line.empty(line) && typed.empty(line)) --line;
+  return line;
+}
+
 // The quotation's lines and terms become a new order, under the number and dates that stand on the screen.
 // What was offered to a newcomer is ordered by the customer whom the clerk has typed.
 void take_quotation(ko_block& m, mlDMA address) {
-  const std::string typed = m.own.quotation.text();
+  const mlDMA former = m.own.quotation.link();
   m.own.quotation.put("");
-  if ((m.stored_loaded || (!m.doc_address && last_line(m))) &&
-      !ask_yes_no(message::caution | message::loses_work, "Abandon your changes"))
+  if ((m.stored_loaded || (!m.doc_address && has_own_lines(m))) &&
+      !ask_yes_no(message::caution | message::loses_work, "Abandon your changes")) {
+    m.own.quotation.put_linked(get::number_of(T_ORDER, former), former);
     return;
+  }
   if (m.doc_address) {
     show_alert(alert::plain,
                ("This becomes a new order.\rOrder " + m.at.number.text() + " stays as it was.").c_str());

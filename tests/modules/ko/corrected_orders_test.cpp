@@ -447,6 +447,16 @@ TEST_F(orders, delivered_in_parts_go_where_they_did_at_what_the_right_customer_p
       "");
 }
 
+// Q301 was typed for Q302. Once something is typed on the order, it isn't replaced without a question.
+TEST_F(orders, take_the_right_quotation_in_place_of_a_wrong_one) {
+  EXPECT_EQ(
+      company.play("open QUOTE\nenter BAKER | 2 | RAKE\n" + filed + "enter BAKER | 5 | HOSE\n" + filed +
+                   "open KO\ngo QT\nenter Q301\ngo QT\nenter Q302\nexpect IN:1 = HOSE\ngo QO:1\nenter 4\n" +
+                   "go QT\nenter Q301\n" + told("Abandon your changes", "N") +
+                   "expect QT = Q302\nexpect QO:1 = 4\n"),
+      "");
+}
+
 // Miller is exempt, but this rake isn't for the farm.
 TEST_F(orders, that_are_corrected_are_taxed_on_their_invoice_as_their_quotation_says) {
   EXPECT_EQ(company.play("open QUOTE\nenter MILLER | 3 | RAKE\ngo TX:1\nenter Y\n" + filed +
