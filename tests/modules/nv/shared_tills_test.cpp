@@ -105,6 +105,7 @@ TEST_P(shared_tills, charge_no_card_without_an_invoice) {
     pass Calculate a discount | N
     pass exceed | Y
     pass below cost
+    pass are taken | Y
     pass Insufficient
     pass has been paid
     pass several card payments
