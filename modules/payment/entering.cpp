@@ -27,7 +27,7 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 account_balance old_debt(const payment_block& b, int line, const std::vector<account_balance>& left_above) {
   const bool received = kind_of(b).source == tj::kind::receipt;
   const amount paid = b.at.amount.number(line);
-  if (is_driven()) return {};  // an order that is paid in advance isn't what he owes
+  if (b.at.orders.link()) return {};  // an order that is paid in advance isn't what he owes
   const auto& listed = b.listed.of(line);
   for (const account_balance& debt : left_above) {
     const amount left = debt.left;

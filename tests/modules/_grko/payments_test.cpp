@@ -207,6 +207,14 @@ TEST_F(paid_orders, tell_whose_receipt_they_have_when_their_customer_is_correcte
       "");
 }
 
+// Rusk owes 12,875.50 from before.
+TEST_F(paid_orders, stay_paid_in_advance_when_the_customer_of_their_receipt_is_corrected) {
+  EXPECT_EQ(company.play(std::string(order) +
+                         "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\nopen CR\npress F2\n"
+                         "go NM\nenter RUSK\nexpect AC:1 = 2300\n"),
+            "");
+}
+
 TEST_F(paid_orders, ask_about_the_day_of_their_receipt_where_it_can_be_answered) {
   const int db = company.open();
   record_ptr r(rconel(db, defaults::record));
