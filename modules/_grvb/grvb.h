@@ -119,6 +119,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 
 // loads.cpp
 void recognise_bills_for_loads(bill_block&);
+void tell_nothing_open(const bill_block&, mlDMA order);  // and how the loads on a contract are billed
 bool may_bring_again(const bill_block&);  // a voided bill, while its seed may have come with a receiver
 
 // storing.cpp, showing.cpp

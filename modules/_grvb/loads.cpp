@@ -34,20 +34,24 @@ std::optional<received_load> last_load_into(const bill_block& m, mlDMA lot) {
   return last;
 }
 
-// By a contract, into whatever lot: that may be the wrong one.
+// By a contract, into whatever lot: that may be the wrong one. Without a variety: whatever it was.
+std::optional<received_load> load_on_contract(const bill_block& m, mlDMA contract, mlDMA variety) {
+  index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::contract));
+  sheets.is(contract);
+  for (mlDMA at = sheets.first(); at; at = sheets.next()) {
+    const record_ptr sheet = read_of(m.database, T_PROCESS, at);
+    const bool is_receiver = fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver;
+    if (is_receiver && is_in_books(sheet.get()) &&
+        (!variety || occ_locate_value(sheet.get(), process::value::to_variety, variety)))
+      return received_load(sheet.get(), variety);
+  }
+  return {};
+}
+
 std::optional<received_load> load_of_vendor(const bill_block& m, mlDMA variety) {
   key_run contracts(T_BQ, seed_purchase_order::index::vendor, m.at.vendor.link());
-  while (const mlDMA contract = contracts.next()) {
-    index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::contract));
-    sheets.is(contract);
-    for (mlDMA at = sheets.first(); at; at = sheets.next()) {
-      const record_ptr sheet = read_of(m.database, T_PROCESS, at);
-      const bool is_receiver = fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver;
-      if (is_receiver && is_in_books(sheet.get()) &&
-          occ_locate_value(sheet.get(), process::value::to_variety, variety))
-        return received_load(sheet.get(), variety);
-    }
-  }
+  while (const mlDMA contract = contracts.next())
+    if (const auto load = load_on_contract(m, contract, variety)) return load;
   return {};
 }
 
@@ -76,6 +80,14 @@ bool is_for_load(const bill_block& m, int line, const std::optional<received_loa
                  ".\rIs this the bill for a load that is in another lot, or still to come";
   return ask_yes_no(message::plain, with_backslashes(question).c_str());
 }
+}
+
+void tell_nothing_open(const bill_block& m, mlDMA order) {
+  const bool came_in_loads = load_on_contract(m, order, 0).has_value();
+  show_alert(alert::plain, came_in_loads
+                               ? "Nothing is open on this order.\r"
+                                 "To bill a receiver's load, enter its lot, the quantity and the price."
+                               : "Nothing is open on this order");
 }
 
 // Whether a bill is for a load, or brings seed of its own, only the clerk knows. He is asked once about each

@@ -166,7 +166,7 @@ int take_order(bill_block& m, const record_buffer* order, asked_lines asked, int
     last = copy_lines(m, order, asked, line);
   }
   if (last == line)
-    show_alert(alert::plain, "Nothing is open on this order");
+    tell_nothing_open(m, head_of(order)->address);
   else if (asked.all && !asked.line)
     m.brought_by = head_of(order)->address;
   return last;

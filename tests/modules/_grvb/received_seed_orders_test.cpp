@@ -182,6 +182,17 @@ TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
             "");
 }
 
+// 6000 pounds are 100 bushels.
+TEST_F(seed_buyer, tells_how_loads_are_billed_when_all_of_their_contract_has_come) {
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 100 | WHT88\n" + filed +
+                    "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3\nenter 10000 | 4000\n"
+                    "press F10\nexpect GC empty\npress F9\nopen VB\nenter HOLM | X-1\n"
+                    "click Receiving\ngo BQ:1\nenter 3001\nmessage enter its lot\nanswer\n",
+                "IRIS"),
+            "");
+}
+
 // 400 of 1000 pounds come first, with the bill for their test. The rest comes without.
 TEST_F(seed_buyer, pays_once_for_what_was_ordered_without_a_quantity) {
   const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.A26\n";
