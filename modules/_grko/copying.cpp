@@ -30,8 +30,8 @@ std::optional<std::string> document_typed(order_block& m) {
   return typed;
 }
 
-bool takes_customer(order_block& m, mlDMA owner, const char* what) {
-  return takes_order_of(m, owner, what, [&m](mlDMA he) { return enter_customer(m, he); });
+bool takes_customer(order_block& m, mlDMA owner, const char* what, mlDMA wrong) {
+  return takes_order_of(m, owner, what, wrong, [&m](mlDMA he) { return enter_customer(m, he); });
 }
 
 void leave_terms(const order_block& m, const std::string& agreed) {
@@ -357,21 +357,21 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   follow_exemption(m, source.get(), taken);
 }
 
-bool may_take(order_block& m, mlDMA address) {
+bool may_take(order_block& m, mlDMA address, mlDMA wrong) {
   const record_ptr source = order_to_take(m, address);
   if (!source || address == m.doc_address) return true;  // take_lines passes it over
   if (has_code(source.get(), "0") && !ask_yes_no(message::caution, "Order is voided. Process anyway"))
     return false;
   if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
     return false;
-  return takes_customer(m, occ_value(source.get(), value::customer, 1), "Order");
+  return takes_customer(m, occ_value(source.get(), value::customer, 1), "Order", wrong);
 }
 
 // Up to the first document that may not be taken, or that the clerk doesn't want after all.
-std::vector<offered_line> accepted(order_block& m, std::vector<offered_line> chosen) {
+std::vector<offered_line> accepted(order_block& m, std::vector<offered_line> chosen, mlDMA wrong) {
   std::set<mlDMA> asked;
   const auto is_refused = [&](const offered_line& o) {
-    return asked.insert(o.order).second && !may_take(m, o.order);
+    return asked.insert(o.order).second && !may_take(m, o.order, wrong);
   };
   chosen.erase(std::ranges::find_if(chosen, is_refused), chosen.end());
   return chosen;
@@ -445,7 +445,7 @@ static std::optional<std::vector<offered_line>> orders_for_line(order_block& m, 
     return {};
   }
   if (former && has_nothing_for_line(m, chosen, typed_seed, line)) chosen.clear();
-  chosen = accepted(m, std::move(chosen));
+  chosen = accepted(m, std::move(chosen), former ? head_of(former)->address : 0);
   if (!former || typed.empty() || !chosen.empty()) return chosen;
   m.at.source.put_linked(text_in(former, text::number), head_of(former)->address, line);
   current_pws()->lower(flag::changed);

@@ -309,7 +309,7 @@ bool has_given(const invoice_block& m, const record_buffer* order, int from) {
   return n;
 }
 
-bool may_be_shipped(invoice_block& m, const record_buffer* order) {
+bool may_be_shipped(invoice_block& m, const record_buffer* order, mlDMA wrong) {
   if (has_code(order, "0")) {
     show_alert(alert::plain, "Order is voided");
     return false;
@@ -318,7 +318,7 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
     show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
     return false;
   }
-  return takes_order_of(m, occ_value(order, value::customer, 1), "Order",
+  return takes_order_of(m, occ_value(order, value::customer, 1), "Order", wrong,
                         [&m](mlDMA owner) { return enter_customer(m, owner); });
 }
 
@@ -436,7 +436,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   record_ptr stored = order_to_take(m, wanted.order);
   if (!stored) return true;
   const record_ptr order = order_at_hand(m, std::move(stored));
-  if (!may_be_shipped(m, order.get())) return false;
+  if (!may_be_shipped(m, order.get(), typed.wrong)) return false;
   if (by_mistake) leave_wrong_order(m, order.get(), wanted.line, typed, line);
   const bool needs_discounts = last_discount(m, line) == line;
   const std::vector<int> coming =

@@ -169,12 +169,20 @@ bool takes_anothers(const seed_sale_block& m, mlDMA owner, const char* what, con
   return !customer || customer == owner || takes_anothers(owner, what, "customer", deed);
 }
 
-bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what,
+static bool has_brought_customer(const seed_sale_block& m, mlDMA wrong) {
+  const record_ptr document = read_of(m.database, T_SEED_ORDER, wrong);
+  if (!document || m.doc_address || is_typed(m.at.customer)) return false;
+  int line = m.at.source.lines();
+  while (line && (!m.at.source.link(line) || m.at.source.link(line) == wrong)) --line;
+  return !line && occ_value(document.get(), value::customer, 1) == m.at.customer.link();
+}
+
+bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what, mlDMA wrong,
                     const std::function<bool(mlDMA)>& enter) {
   const mlDMA customer = m.at.customer.link();
+  if (owner && customer != owner && (!customer || has_brought_customer(m, wrong))) return enter(owner);
   if (!takes_anothers(m, owner, what)) return false;
   if (!owner || customer == owner) return true;
-  if (!customer) return enter(owner);
   const record_ptr other = customer_record(owner);
   return !other || is_welcome(m, other.get());
 }

@@ -285,6 +285,19 @@ TEST_F(seed_counter, taxes_and_books_an_order_as_whoever_gets_the_seed) {
             "");
 }
 
+// Nobody has typed Otto: he came with the wrong order. Whoever was typed stays, and is asked about.
+TEST_F(seed_counter, goes_to_the_customer_of_the_right_order) {
+  const std::string corn = "\ngo OQ:1\nenter 10 | CRN4210\npress F10\nexpect NA empty\n",
+                    both_orders =
+                        "click Shipping\ngo KO:1\nenter 26001\nexpect IN:1 = CRN4210\ngo KO:1\n"
+                        "enter 26002\n";
+  EXPECT_EQ(play("open KO\nenter OTTO" + corn + "enter LINDEN" + corn + "press F9\nopen NV\n" + both_orders +
+                 "expect NA = LINDEN\nexpect TE = NET 30\nexpect GT = 2,410.00\npress F6\n"
+                 "enter OTTO\n" +
+                 both_orders + "message belongs to Linden\nanswer N\nexpect NA = OTTO\n"),
+            "");
+}
+
 // The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs, and what the
 // clerk has typed stays.
 TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
