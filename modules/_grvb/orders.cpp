@@ -94,9 +94,18 @@ bool passes_hold(const record_buffer* vendor) {
   return false;
 }
 
-bool accepts_vendor(bill_block& m, const record_buffer* order) {
-  const mlDMA vendor = occ_value(order, value::vendor, 1), now = m.at.vendor.link();
-  if (now && occ_locate_value(order, value::vendor, now)) return true;
+// Nobody has typed him: he came with the order that was named by mistake.
+bool has_brought_vendor(const bill_block& m, mlDMA wrong) {
+  const record_ptr order = read_of(m.database, T_BQ, wrong);
+  if (!order || m.doc_address || is_typed(m.at.vendor)) return false;
+  return std::ranges::all_of(orders_on(m), [wrong](mlDMA named) { return named == wrong; }) &&
+         occ_locate_value(order.get(), value::vendor, m.at.vendor.link());
+}
+
+bool accepts_vendor(bill_block& m, const record_buffer* order, mlDMA wrong = 0) {
+  const mlDMA vendor = occ_value(order, value::vendor, 1), standing = m.at.vendor.link();
+  if (standing && occ_locate_value(order, value::vendor, standing)) return true;
+  const mlDMA now = has_brought_vendor(m, wrong) ? 0 : standing;
   if (now && !takes_anothers(vendor, "Contract", "vendor")) return false;
   if (!passes_hold(vendor_record(vendor).get())) {
     m.at.vendor.put_link(0);
@@ -239,7 +248,7 @@ int take_orders(bill_block& m, const std::vector<offered_line>& chosen, asked_li
   mlDMA last = 0;
   for (const offered_line& l : chosen) {
     const record_ptr order = order_at_hand(m, l.order);
-    if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
+    if (!order || (l.order != last && !accepts_vendor(m, order.get(), former))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
     asked.line = l.line || !asked.is_counted ? l.line : line_for_counted(order.get(), asked);
     std::map<int, int> put_right;

@@ -182,6 +182,16 @@ TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
             "");
 }
 
+// Nobody has typed Basin: he came with the wrong order.
+TEST_F(seed_buyer, buys_from_the_vendor_of_the_right_order) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301 | 300 | BRM40\n" + filed +
+                             "enter HOLM | 500 | CLV12\n" + filed +
+                             "press F9\nopen VB\nclick Receiving\ngo BQ:1\nenter 3001\ngo BQ:1\nenter 3002\n"
+                             "expect NM = HOLM\nexpect TR = NET 30\nexpect IN:1 = CLV12\nexpect IN:2 empty\n",
+                         "IRIS"),
+            "");
+}
+
 // 6000 pounds are 100 bushels.
 TEST_F(seed_buyer, tells_how_loads_are_billed_when_all_of_their_contract_has_come) {
   EXPECT_EQ(company.play(
