@@ -314,6 +314,12 @@ void adopt_lines(nv_block& m, mlDMA its_customer) {
     if (!m.at.taxable.empty(line)) mark_taxed(m, line);
 }
 
+// Nobody has typed him: he came with the order that was named by mistake.
+bool has_brought_customer(const nv_block& m, mlDMA wrong) {
+  const record_ptr order = m.doc_address || is_typed(m.at.customer) ? nullptr : get::read(T_ORDER, wrong);
+  return order && occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link();
+}
+
 // Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
 // gone and how he pays are his own.
 void take_order(nv_block& m, mlDMA address) {
@@ -321,7 +327,9 @@ void take_order(nv_block& m, mlDMA address) {
   const record_buffer* order = held.get();
   if (!order) return;
   const mlDMA its_customer = occ_value(order, ko::value::customer, 1);
-  if (!m.at.customer.link() && !enter_customer(m, its_customer)) return;
+  const bool is_another = its_customer && its_customer != m.at.customer.link();
+  const bool brings_him = !m.at.customer.link() || (is_another && has_brought_customer(m, m.brought_by));
+  if (brings_him && !enter_customer(m, its_customer)) return;
   const bool is_his = m.at.customer.link() == its_customer;
   if (!is_his && !(its_customer && is(order, ko::flags::quoted) &&
                    ask_yes_no(message::plain, "Quote does not belong to customer. Use anyway"))) {

@@ -94,7 +94,7 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
       on_invoice("enter LAKESIDE\ngo QO:1\nenter 10 | MULCH | 1 | FEED\npress Alt+F10\n" + told("Copy", "Y") +
                  "go IN:2\nenter RAKE\ngo QO:3\nenter 1 | RAKE\ngo NM\nenter GREEN\n"
                  "expect UP:2 = 17.50\nexpect UP:3 = 17.50\n"
-                 "expect UP:1 = 5.00\n"  // as the original says
+                 "expect UP:1 = 4.25\n"  // also where the original says 5.00
                  "go NM\nenter LAKESIDE\ngo QO:1\nenter 50\nexpect UP:1 = 4.50\ngo NM\nenter GREEN\n"
                  "expect UP:1 = 4.25\n"),
       "");

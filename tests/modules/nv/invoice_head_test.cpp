@@ -662,6 +662,15 @@ TEST_F(invoice_entry, orders_and_quotations_are_taken_over) {
             "");
 }
 
+// Nobody has typed Oaks: he came with the wrong order.
+TEST_F(invoice_entry, the_right_order_brings_its_customer) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 3 | RAKE\npress F10\nexpect NM empty\n"
+                         "enter OAKS\ngo QO:1\nenter 2 | HOSE\npress F10\nexpect NM empty\npress F9\n"
+                         "open NV\ngo KO\nenter 2002\nexpect NM = OAKS\ngo KO\nenter 2001\n"
+                         "expect NM = BAKER\nexpect IN:1 = RAKE\nexpect IN:2 empty\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | PO-1 | 1 | RAKE

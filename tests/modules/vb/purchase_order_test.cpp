@@ -593,6 +593,15 @@ TEST_F(purchase_order, is_not_received_from_another_vendor) {
             "");
 }
 
+// Hollis wasn't typed: he came with the wrong order.
+TEST_F(purchase_order, that_is_the_right_one_brings_its_vendor) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed + "enter HOLLIS | 5 | RAKE\n" + filed +
+                   "open VB\ngo BQ\nenter 3002\nexpect NM = HOLLIS\ngo BQ\nenter 3001\n"
+                   "expect NM = IRONWOOD\nexpect IN:1 = HOSE\nexpect IN:2 empty\n"),
+      "");
+}
+
 TEST_F(purchase_order, isnt_shipped_in_the_way_of_a_vendor_who_was_typed_by_mistake) {
   ASSERT_EQ(company.play(
                 "open AP\nenter BADGER\nclick Account\ngo SHIPVIA\nenter Truck\ngo FREIGHT\nenter COLLECT\n"
