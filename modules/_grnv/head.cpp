@@ -565,6 +565,16 @@ static void follow_seller(const invoice_block& m, const record_buffer* credited)
         account_of_sale(credited, seed_invoice::text::account_posting, receivable_of(m, customer.get())));
 }
 
+// A memo to nobody yet is for whoever had the invoice; so is one whose customer nobody has typed, as he came
+// with a wrong invoice. False: he can't be.
+static bool takes_customer_of(invoice_block& m, const record_buffer* credited, const record_buffer* wrong) {
+  const mlDMA owner = credited ? customer_of(credited) : 0, customer = m.at.customer.link();
+  const bool came_with_wrong =
+      wrong && !m.doc_address && !is_typed(m.at.customer) && customer_of(wrong) == customer;
+  const bool is_open = customer ? came_with_wrong : m.own.one_time_name.empty();
+  return !owner || owner == customer || !is_open || enter_customer(m, owner);
+}
+
 // The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 int credited_field() {
   invoice_block& m = current_invoice();
@@ -573,10 +583,9 @@ int credited_field() {
   const mlDMA address =
       typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
   const record_ptr credited = read_of(m.database, T_SEED_INVOICE, address);
-  const mlDMA owner = credited ? customer_of(credited.get()) : 0;
-  if (owner && !m.at.customer.link() && m.own.one_time_name.empty() && !enter_customer(m, owner)) return 0;
-  const bool is_his = credited && owner == m.at.customer.link();
   const record_ptr former = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  if (!takes_customer_of(m, credited.get(), former.get())) return 0;
+  const bool is_his = credited && customer_of(credited.get()) == m.at.customer.link();
   change_currency_of_invoice(m, [&] {
     take_currency(m, text_in(former.get(), seed_invoice::text::currency),
                   text_in(is_his ? credited.get() : nullptr, seed_invoice::text::currency));

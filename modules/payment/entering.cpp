@@ -242,7 +242,11 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   const mlDMA former = at.invoice.link(line);
   const amount typed = is_amount_typed(b, line) ? at.amount.number(line) : 0;
   const owed_invoice invoice = invoice_on_screen(b, address, line);
-  if (!at.name.link()) put_payee(b, invoice.partner());
+  const bool is_first = !at.name.link(), is_only = line == 1 && at.amount.lines() <= 1;
+  if (is_first || (b.came_with_invoice && is_only && !b.doc_address)) {
+    put_payee(b, invoice.partner());
+    b.came_with_invoice = true;
+  }
   const amount open = invoice.balance();
   if (const std::string why = invoice.why_not(at.name.link(), open); !why.empty()) {
     show_alert(alert::refusal, why.c_str());
@@ -347,6 +351,7 @@ int name_field() {
     if (follows_name(b, line)) usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
   put_address(b);
+  if (was_edited()) b.came_with_invoice = false;
   if (b.at.name.link() != former) {
     b.leaves_old_debt = false;
     b.listed.forget();

@@ -28,6 +28,7 @@ struct payment_block : document_block {
   bool line_deleted;  // since the cursor has entered a field
   // The clerk has said that a line is no part of what the vendor is owed without an invoice.
   bool leaves_old_debt;
+  bool came_with_invoice;  // whom it is from or for: nobody has typed him
   // The discount that a typed net has made less, as long as the line shows that.
   struct {
     int line;

@@ -298,6 +298,14 @@ TEST_F(seed_counter, goes_to_the_customer_of_the_right_order) {
             "");
 }
 
+TEST_F(seed_counter, takes_back_from_the_customer_of_the_right_invoice) {
+  const std::string sold = "\ngo QO:1\nenter 10 | CLV12.C3\npress F10\nexpect NA empty\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN" + sold + "enter OTTO" + sold +
+                 "press F9\nopen ARMEMO\nclick Details\ngo TO\nenter 1002\nexpect NA = OTTO\ngo TO\n"
+                 "enter 1001\nexpect NA = LINDEN\nexpect TO = 1001\n"),
+            "");
+}
+
 // The wrong order was in Canadian dollars. Lines that stood there before any order keep theirs, and what the
 // clerk has typed stays.
 TEST_F(seed_counter, takes_the_currency_of_the_right_order) {

@@ -670,6 +670,17 @@ TEST_F(invoice_entry, the_right_order_brings_its_customer) {
                          "expect NM = BAKER\nexpect IN:1 = RAKE\nexpect IN:2 empty\n"),
             "");
 }
+// So does the right invoice, to a credit memo and a receipt; not where somebody has typed him.
+TEST_F(invoice_entry, the_right_invoice_brings_its_customer) {
+  const std::string sold = "\ngo QO:1\nenter 3 | RAKE\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen NV\nenter BAKER" + sold + "enter OAKS" + sold +
+                         "press F9\nopen ARMEMO\nclick Details\ngo TO\nenter 1002\nexpect NM = OAKS\n"
+                         "go TO\nenter 1001\nexpect NM = BAKER\nexpect TO = 1001\npress F9\n"
+                         "open CR\ngo NV:1\nenter 1002\ngo NV:1\nenter 1001\nexpect NM = BAKER\n"
+                         "press F6\nenter OAKS | 1002\ngo NV:1\nenter 1001\n"
+                         "message Invoice 1001 belongs to another\nanswer\nexpect NM = OAKS\n"),
+            "");
+}
 
 TEST_F(invoice_entry, a_customers_order_number_leads_to_its_invoice) {
   EXPECT_EQ(on_invoice(R"(
