@@ -223,7 +223,9 @@ int build_inventory() {
   const std::string item = labelled("ITEM").text();
   const amount count = std::atoll(labelled("COUNT").text().c_str());
   if (count <= 0) {
-    show_alert(alert::plain, "How many?");
+    show_alert(alert::plain, count ? "What was built by mistake is taken back under Inventory changes:\n"
+                                     "delete its entry there."
+                                   : "How many?");
     return 0;
   }
   const record_ptr made = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item));

@@ -474,6 +474,30 @@ struct marketers_share {
   }
 };
 
+std::string with_commas(const std::set<std::string>& numbers) {
+  std::string all;
+  for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
+  return all;
+}
+
+// It was entered for another invoice at first, and shared out for that.
+std::string shared_for_others(const payment_plan& p, written_checks& written) {
+  const auto* share = written.of_receipt(p.receipt);
+  if (!share) return "";
+  std::set<std::string> orders, checks;
+  for (const auto& [line, cents] : share->lines) {
+    const std::string order = order_in(line.second);
+    const mlDMA at = get::find_exact(T_ORDER, ko::index::number, order);
+    if (cents > 0 && !order.empty() && std::ranges::find(p.orders, at) == p.orders.end())
+      orders.insert(order);
+  }
+  if (orders.empty()) return "";
+  for (const auto& [payee, numbers] : share->numbers) checks.insert(numbers.begin(), numbers.end());
+  return with_backslashes("\nIts checks " + with_commas(checks) + " were written for " +
+                          with_commas(orders)) +
+         ", which it doesn't pay.\nIf they haven't gone out, void them, then press F12 again.";
+}
+
 // The marketer's own: the commission on all checks to nurseries, and whatever is left beside.
 void pay_marketer(payment_plan& p, written_checks& written) {
   const std::string payee = own_code();
@@ -508,7 +532,7 @@ void pay_marketer(payment_plan& p, written_checks& written) {
   const amount lacking = back == gives::nothing ? std::max(-rest, too_much) : -rest;
   if (lacking > tolerated)
     p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
-             get::trimmed(get::pictured("###,###^##", lacking)));
+             get::trimmed(get::pictured("###,###^##", lacking)) + shared_for_others(p, written));
   const amount lacks = due - had.total();
   if (lacks <= tolerated && back != gives::difference) return;
   commission =

@@ -51,7 +51,8 @@ TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
   EXPECT_EQ(
       company.play("open BUILDINV\nenter ROSE-RED | 5\npress F10\nmessage isn't made of others\nanswer\n"
                    "go ITEM\npress Ctrl+A\nenter SUNRISE\ngo COUNT\npress Ctrl+A\nenter 24000\npress F10\n"
-                   "message SLEEVE: 24000, of which\nanswer N\npress F9\nopen BUILDINV\nenter SUNRISE | "
+                   "message SLEEVE: 24000, of which\nanswer N\ngo COUNT\npress Ctrl+A\nenter -18\npress F10\n"
+                   "message under Inventory changes\nanswer\npress F9\nopen BUILDINV\nenter SUNRISE | "
                    "24\npress F10\n"
                    "expect COUNT empty\n"),
       "");
