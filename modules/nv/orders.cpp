@@ -479,7 +479,23 @@ int order_field() {
   return 0;
 }
 
+// A new memo credits the invoice that is picked.
 int purchase_invoice() {
-  customers_order_field(invoice_block(), invoices_by_customers_number);
+  nv_block& m = invoice_block();
+  customers_numbers of = invoices_by_customers_number;
+  if (m.screen->mode == invoice_screen::memos && !m.doc_address && typed_with_star().ends_with('*')) {
+    of.listed = [](const record_buffer* invoice, mlDMA customer) {
+      return !is_memo(invoice) && invoices_by_customers_number.listed(invoice, customer);
+    };
+    of.open = [](sale_block& b, mlDMA picked) {
+      const record_ptr invoice = read_of(b.database, T_INVOICE, picked);
+      b.at.customers_order.put(text_in(invoice.get(), nv::text::customers_order));
+      if (!document_edited(b)) return;
+      nv_block& memo = invoice_of(b);
+      memo.own.credited.put(text_in(invoice.get(), nv::text::number));
+      credit_sale(memo, picked);
+    };
+  }
+  customers_order_field(m, of);
   return 0;
 }

@@ -17,6 +17,15 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
             "");
 }
 
+TEST_F(corrections, a_memo_credits_the_invoice_that_is_picked_by_the_customers_order) {
+  EXPECT_EQ(company.play("open NV\nenter BAKER | PO-7 | 4 | SHOVEL\ngo UP:1\nenter 20.00\n" + filed +
+                         "open ARMEMO\nenter BAKER\ngo BQ\ntype *\npress Enter\n"
+                         "expect BQ = PO-7\nenter 1 | SHOVEL\nexpect UP:1 = 20.00\nclick Details\n"
+                         "expect TO = 1001\n" +
+                         filed),
+            "");
+}
+
 // Minnesota gets its tax back, and not Iowa, also when the invoice goes elsewhere after all. Baker's own
 // salesman is Dana.
 TEST_F(corrections, a_memo_takes_off_the_tax_and_the_sale_where_the_invoice_has_them) {
