@@ -2,6 +2,7 @@
 // travel in it and bear its number. Its own line is known by a letter of the column "KT".
 #include "dataset/dataset.h"
 #include "keyin/keyin.h"
+#include "modules/document/finding.h"
 #include "modules/document/records.h"
 #include "modules/nv/lines.h"
 #include "screen/screen.h"
@@ -33,8 +34,7 @@ void mark_box(const nv_block& m, bool heads, int line) {
 void title_box(const nv_block& m, int box, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const std::string dimensions = text_in(item.get(), inventory::text::description);
-  put_if_other(m.at.description,
-               "{{c=_ired}}----------BOX " + std::to_string(box) + "----------{{c=}} " + dimensions, line);
+  put_if_other(m.at.description, box_title + std::to_string(box) + "----------{{c=}} " + dimensions, line);
 }
 
 // What the box of the current line holds, then all goods, then the boxes.
@@ -153,13 +153,6 @@ void number_boxes(nv_block& m) {
       put_money(m, m.own.fp, m.at.price.number(line), line);
   }
   add_up_quantities(m);
-}
-
-std::string goods_in_boxes(const record_buffer* invoice) {
-  const column letters(invoice, nv::text::kit_code);
-  int line = 1;
-  while (flags_from_text(letters[line].c_str()) & box_letter) ++line;
-  return text_in(invoice, nv::text::description, line);
 }
 
 // Its item has been emptied. What the line was charged with was the box.

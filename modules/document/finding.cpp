@@ -4,6 +4,7 @@
 
 #include "keyin/keyin.h"
 #include "lines.h"
+#include "records.h"
 
 key_run::key_run(table_slot table, int number)
     : index(get::index_in(table, number)), compared(index ? key_bytes(index_of(index).segments[0]) : 0) {}
@@ -77,6 +78,13 @@ std::vector<offered_line> choose_lines(get::row_list& list, const std::vector<of
   const bool is_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
   if (chosen.size() == 1 && !is_marked) chosen[0].line = 0;
   return chosen;
+}
+
+std::string shown_goods(const record_buffer* document, int description) {
+  int line = 1;
+  std::string text = text_in(document, description);
+  while (text.starts_with(box_title)) text = text_in(document, description, ++line);
+  return text;
 }
 
 std::string short_date(std::int64_t day) {

@@ -38,4 +38,8 @@ struct offered_line {
 };
 // Row n of the list stands for `offered[n - 1]`. One that is chosen without any mark is for its whole order.
 std::vector<offered_line> choose_lines(get::row_list&, const std::vector<offered_line>& offered);
+
+constexpr char box_title[] = "{{c=_ired}}----------BOX ";  // of a line with which a box of flowers begins
+std::string shown_goods(const record_buffer* document,
+                        int description);  // for a cell: the first line that is none
 std::string short_date(std::int64_t day);  // "07/31/26" for a cell; "" for day 0

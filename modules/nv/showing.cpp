@@ -3,6 +3,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
+#include "modules/document/finding.h"
 #include "modules/document/terms.h"
 #include "modules/selling/accounts.h"
 #include "modules/selling/orders.h"
@@ -270,9 +271,8 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
       format_picture(19, "###,###,###^##", total,
                      {std::to_string(posted_total(invoice, journal.get())).c_str()});
   }
-  std::string goods = text_in(invoice, nv::text::description);
-  if constexpr (build.by_box) goods = goods_in_boxes(invoice);
-  return {date, text_in(invoice, nv::text::number), customer, goods, total};
+  return {date, text_in(invoice, nv::text::number), customer, shown_goods(invoice, nv::text::description),
+          total};
 }
 
 int compare_invoice(document_block& b, int prompt, record_buffer* invoice) {

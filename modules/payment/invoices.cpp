@@ -404,7 +404,7 @@ void list_unpaid_invoices(const payment_block& b, std::vector<unpaid_row>& unpai
         {day,
          invoice.number(),
          {.invoice = address},
-         {short_date(day), invoice.number(), text_in(invoice.record.get(), kind.invoices.description),
+         {short_date(day), invoice.number(), shown_goods(invoice.record.get(), kind.invoices.description),
           money_text(invoice.total()), money_text(open)},
          invoice.number_on_paper()});
   });

@@ -42,7 +42,7 @@ mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::str
   const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     constexpr int number_text = 1;
     rows.push_back({.value = head_of(r)->address,
-                    .cells = {short_date(of.day(r)), text_in(r, number_text), text_in(r, of.description),
+                    .cells = {short_date(of.day(r)), text_in(r, number_text), shown_goods(r, of.description),
                               get::trimmed(get::pictured("###,###,###^##", of.balance(r)))}});
   };
   std::vector<pick_run> runs{open};
