@@ -139,19 +139,36 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_ship_via(m, text_in(wrong, text::sv));
 }
 
-// Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
-bool takes_customer(invoice_block& m, mlDMA owner) {
-  if (owner && !m.at.customer.link()) return enter_customer(m, owner);
+// One that was named by mistake takes its lines along, unless the clerk has changed them.
+void drop_lines_of(invoice_block& m, const record_buffer* wrong) {
+  const seed_sale_fields& at = m.at;
+  const auto is_changed = [&](int line) {
+    const field told[] = {at.item, at.ordered, at.shipped, at.unit, at.description, at.price, at.amount};
+    return !at.item.link(line) || !occ_locate_value(wrong, value::to_variety, at.item.link(line)) ||
+           std::ranges::any_of(told, [line](field f) { return is_typed(f, line); });
+  };
+  for (int line = last_line(m); line; --line)
+    if (is_changed(line)) return;
+  for (int line = last_line(m); line; --line) remove_line(m, line);
+}
+
+// Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is. He
+// goes with a wrong sheet that has brought him.
+bool takes_customer(invoice_block& m, mlDMA owner, const record_buffer* wrong) {
+  const bool came_with_wrong =
+      wrong && !is_typed(m.at.customer) && customer_of(wrong) == m.at.customer.link();
+  if (owner && owner != m.at.customer.link() && (!m.at.customer.link() || came_with_wrong))
+    return enter_customer(m, owner);
   return takes_anothers(m, owner, "Process", "Use");
 }
 
-bool bill(invoice_block& m, mlDMA address) {
+bool bill(invoice_block& m, mlDMA address, const record_buffer* wrong) {
   const record_ptr sheet = read_of(m.database, T_PROCESS, address);
   if (!sheet) return refuse_sheet(m, "Process not found");
   if (has_flags(sheet.get(), process::flags::unfinished)) return refuse_sheet(m, "Process is not finalized");
   if (has_flags(sheet.get(), process::flags::voided)) return refuse_sheet(m, "Process is voided");
   if (has_flags(sheet.get(), process::flags::billed_up)) return refuse_sheet(m, "Process is billed already");
-  if (!takes_customer(m, customer_of(sheet.get()))) {
+  if (!takes_customer(m, customer_of(sheet.get()), wrong)) {
     forget_sheet(m);
     return false;
   }
@@ -162,7 +179,6 @@ bool bill(invoice_block& m, mlDMA address) {
     show_alert(alert::plain, "Process has no lines to bill: the first one that comes out isn't charged");
   return true;
 }
-
 }
 
 int sheet_field() {
@@ -172,7 +188,10 @@ int sheet_field() {
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const mlDMA billed = m.own.sheet.link();
   m.own.sheet.put_link(0);
-  const record_ptr wrong = m.doc_address || last_line(m) ? nullptr : read_of(m.database, T_PROCESS, billed);
+  record_ptr wrong = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, billed);
+  const bool names_another = get::find_exact(T_PROCESS, process::index::number, get::upper(typed));
+  if (wrong && names_another) drop_lines_of(m, wrong.get());
+  if (last_line(m)) wrong.reset();
   if (wrong) forget_head(m, wrong.get());
   if (typed.empty()) return 0;
   if (last_line(m)) {
@@ -187,7 +206,7 @@ int sheet_field() {
     forget_sheet(m);
   } else if (!found) {
     show_alert(alert::plain, "Process not found");  // the text stays, to be put right
-  } else if (bill(m, found)) {
+  } else if (bill(m, found, wrong.get())) {
     add_up_invoice(m);
     redisplay();
   }

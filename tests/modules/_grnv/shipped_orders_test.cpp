@@ -298,6 +298,20 @@ TEST_F(seed_counter, goes_to_the_customer_of_the_right_order) {
             "");
 }
 
+// The wrong sheet was Otto's. Lines that the clerk has changed stay.
+TEST_F(seed_counter, bills_the_right_sheet_to_its_customer) {
+  const auto cleaned = [](const std::string& lot, const std::string& owner) {
+    return "enter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.SCR | 50 | ALF301." + lot +
+           " | 900\ngo NA\nenter " + owner + "\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(play("pass add it now | Y\nopen PROCESS\n" + cleaned("K1", "LINDEN") + cleaned("K2", "OTTO") +
+                 "press F9\nopen NV\nclick Details\ngo PRO\nenter P502\nexpect NA = OTTO\ngo PRO\n"
+                 "enter P501\nexpect NA = LINDEN\nclick Sale\nexpect IN:1 = ALF301.K1\nexpect IN:2 empty\n"
+                 "go QO:1\nenter 100\nclick Details\ngo PRO\nenter P502\n"
+                 "message already has item lines\nanswer\nexpect PRO = P501\n"),
+            "");
+}
+
 TEST_F(seed_counter, takes_back_from_the_customer_of_the_right_invoice) {
   const std::string sold = "\ngo QO:1\nenter 10 | CLV12.C3\npress F10\nexpect NA empty\n";
   EXPECT_EQ(play("open NV\nenter LINDEN" + sold + "enter OTTO" + sold +
