@@ -393,10 +393,12 @@ void put_missing_row(const till_fields& at, const terms_block& terms) {
   if (!tender_rows(at)) put_one_row(at, type_by_terms(terms), at.cash.number());
 }
 
-// A credit that stood on the account may have been paid out.
+// A credit that stood on the account may have been paid out. Of a cash sale that is on account after all,
+// nothing was handed over, also where the customer's own tax has changed its total.
 amount changes_hands(const sale_money& before, const sale_money& now) {
   const int sign = now.cash + now.on_account < 0 ? -1 : 1;
   const auto owed = [&](const sale_money& m) { return std::max<amount>(sign * m.on_account, 0); };
+  if (!now.cash && owed(now) && !owed(before)) return 0;
   const amount more = sign * (now.cash - before.cash);
   return sign * (more + std::clamp<amount>(owed(now) - owed(before), 0, std::max<amount>(-more, 0)));
 }
