@@ -182,6 +182,16 @@ void follow_grower(const nv_block& m, mlDMA former, mlDMA item, int line) {
     grower.put(get::number_of(T_NAME, grower_of(item)), line);
 }
 
+void name_growers_of_credited(const nv_block& m) {
+  const field grower = m.at.columns[0];
+  const record_ptr sale = grower ? credited_sale(m) : nullptr;
+  for (int line = sale ? last_line(m) : 0; line > 0; --line) {
+    const mlDMA item = m.at.item.link(line);
+    const int sold_on = item ? occ_locate_value(sale.get(), nv::value::item, item) : 0;
+    if (grower.empty(line) && sold_on > 0) grower.put(text_in(sale.get(), nv::text::column_0, sold_on), line);
+  }
+}
+
 // There were none of its goods then, or its price was never seen. What is filed already stays as it is.
 static bool was_filed_as_such(const nv_block& m, int line) {
   return m.doc_address && has_item(m.working_record, m.at.item.link(line));

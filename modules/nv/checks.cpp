@@ -276,7 +276,10 @@ static void share_out_untold(nv_block& m) {
 bool check_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   keep_memo_terms(m);
-  if constexpr (build.by_box) share_out_untold(m);
+  if constexpr (build.by_box) {
+    share_out_untold(m);
+    name_growers_of_credited(m);
+  }
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
   if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !goods_are_priced(m) ||

@@ -53,6 +53,7 @@ void drop_box(nv_block&, int line);                      // that has lost its it
 // What an order has brought was mistyped there: the right item comes from its own nursery, unless another was
 // named.
 void follow_grower(const nv_block&, mlDMA former, mlDMA item, int line);
+void name_growers_of_credited(const nv_block&);  // who has grown what a memo gives back bears his part
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow
 bool share_out_category(nv_block&, int line);  // one that is sold as such becomes lines of the goods in it
 // Likewise, all that stand there with their prices: what was ordered of them, or only what is shipped now.

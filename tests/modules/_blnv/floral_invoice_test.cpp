@@ -46,6 +46,15 @@ TEST_F(florist, keeps_who_ships_each_line) {
             "");
 }
 
+TEST_F(florist, takes_what_comes_back_off_the_nursery_that_has_grown_it) {
+  EXPECT_EQ(company.play("open NV\nenter GROVE\ngo IN:1\nenter ROSE-RED | 5 |\nclick Nurseries\ngo #0:1\n"
+                         "enter 02\nclick Sale\n" +
+                         filed + "close\nopen ARMEMO\nenter GROVE\ngo IN:1\nenter ROSE-RED | 2 |\n" +
+                         "click Details\ngo TO\nenter 1001\n" + filed +
+                         "press F2\nclick Nurseries\nexpect #0:1 = 02\n"),
+            "");
+}
+
 // 4.8 roses at 4.90, 4.8 carnations at 3.00, 7.2 ruscus at 2.00, sleeves at 0.08 and food at 0.03.
 TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
   EXPECT_EQ(
