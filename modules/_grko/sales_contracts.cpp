@@ -68,33 +68,54 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   m.at.discount.put("", line);  // the customer's own was for the list's price
 }
 
+bool names_any(field documents) {
+  int line = documents.lines();
+  while (line && !documents.link(line)) --line;
+  return line;
+}
+
 // The customer's own terms come back. A salesman came from there only where he has none.
 void forget_head_of_contract(const order_block& m, const record_buffer* contract) {
-  for (int line = m.own.contract.lines(); line; --line)
-    if (m.own.contract.link(line)) return;
+  if (names_any(m.own.contract)) return;
   leave_terms(m, text_in(contract, sales_contract::text::terms));
   if (!salesman_of(customer_record(m.at.customer.link()).get()))
     leave_name(m, m.at.salesman, occ_value(contract, sales_contract::value::salesman, 1));
+}
+
+// Nobody has typed him: he came with the contract that was named by mistake.
+bool has_brought_customer(const order_block& m, const record_buffer* wrong) {
+  return wrong && !m.doc_address && !is_typed(m.at.customer) && !names_any(m.own.contract) &&
+         !names_any(m.at.source) &&
+         occ_value(wrong, sales_contract::value::customer, 1) == m.at.customer.link();
+}
+
+bool has_brought_variety(const order_block& m, const record_buffer* wrong, int line) {
+  return wrong && !m.doc_address && !is_typed(m.at.item, line) && !m.at.source.link(line) &&
+         occ_value(wrong, sales_contract::value::variety, 1) == m.at.item.link(line);
+}
+
+bool takes_owner(order_block& m, mlDMA owner, const record_buffer* wrong) {
+  const bool is_another = owner && owner != m.at.customer.link();
+  return is_another && has_brought_customer(m, wrong) ? enter_customer(m, owner)
+                                                      : takes_customer(m, owner, "Contract");
 }
 
 void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
   using contract = sales_contract;
   const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
+  const record_ptr former = read_of(m.database, T_SALES_CONTRACT, wrong);
   const mlDMA variety = occ_value(r.get(), contract::value::variety, 1);
   m.own.contract.clear(line);
-  if (!takes_customer(m, occ_value(r.get(), contract::value::customer, 1), "Contract")) return;
+  if (!takes_owner(m, occ_value(r.get(), contract::value::customer, 1), former.get())) return;
   if (occ_value(r.get(), contract::value::made_from, 1))
     show_alert(alert::plain, "You have selected an order which was created from another order.");
-  if (at.item.link(line) && at.item.link(line) != variety) {
-    show_alert(alert::plain, "Contract is for a different variety");
-    return;
-  }
-  if (!at.item.link(line)) {
-    at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
-    if (!may_buy(m, line)) return;
-    fill_line(m, "", line);
-    put_usual_account(m, line);
+  if (at.item.link(line) != variety) {
+    if (at.item.link(line) && !has_brought_variety(m, former.get(), line)) {
+      show_alert(alert::plain, "Contract is for a different variety");
+      return;
+    }
+    if (!sell_variety(m, variety, line)) return;
     take_agreement(m, line);
   }
   const bool is_priced_since = wrong && is_typed(at.price, line);  // that is meant for the right one, too
@@ -192,20 +213,15 @@ int CustContract() {
     return 0;
   }
   const mlDMA wrong = m.own.contract.link(line);
+  if (!found && !typed->empty()) {
+    show_alert(alert::plain, "Contract not found");
+    m.own.contract.put_linked(get::number_of(T_SALES_CONTRACT, wrong), wrong, line);
+    m.own.contract.go(line);
+    return 0;
+  }
   leave_sales_contract(m, line);
   m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
-  if (typed->empty()) {
-    add_up_order(m);
-    return 0;
-  }
-  if (found) {
-    take_contract(m, found, wrong, line);
-    add_up_order(m);  // refused, it has left the list's price
-    return 0;
-  }
-  add_up_order(m);  // the former one's price has gone
-  show_alert(alert::plain, "Contract not found");
-  m.own.contract.put("", line);
-  m.own.contract.go(line);
+  if (found) take_contract(m, found, wrong, line);
+  add_up_order(m);  // without one, or refused, it has left the list's price
   return 0;
 }

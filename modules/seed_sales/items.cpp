@@ -458,35 +458,18 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   m.kind->totals(m);
 }
 
-bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
-  if (is_abandoned()) {
-    if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
-    return false;
-  }
-  if ((!was_edited() && !star_typed()) || !may_change(m) || refuses_line(m, line)) return false;
+// Before another variety or lot comes: what the clerk has typed on the line is meant for that, too.
+static typed_cells typed_for(seed_sale_block& m, int line, const seed_choice& choice) {
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
-  const bool listed = star_typed();
-  seed_choice choice{before, lot_before};
-  note_typed_over(m, line);
-  pick_seed_item(how, choice);
-  if (!choice.variety && listed) {
-    take_star_back(m);
-    return false;
-  }
-  m.item_refused = {};
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
   if (before != choice.variety)
     forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
   if (before && (before != choice.variety || lot_before != choice.lot)) keep_typed_on_order(m, line);
-  const typed_cells his = typed_on_line(m, line);
-  if (get::status_has(lookup_bit::nothing_chosen)) {
-    leave_usual_unit(m, goods_of(m, line), line);
-    if (!his.has(m.at.package)) m.at.package.put("", line);
-    refuse_item(m, line);
-    note_replaced(m, line);
-    return false;
-  }
-  const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
+  return typed_on_line(m, line);
+}
+
+static bool sell(seed_sale_block& m, int line, seed_choice choice, const typed_cells& his) {
+  const int mix = m.at.item.link(line) != choice.variety ? sold_lines(m).mix_above(line) : 0;
   const seed_goods former = goods_of(m, line);
   const amount acres = acres_named(m.at.description.text(line));
   const double price = price_as_typed(m, line);
@@ -505,6 +488,39 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }
   if (mix && !sold_lines(m).is_component(mix + 1)) settle_mixes(m, {mix});  // that was its only component
+  return is_sold;
+}
+
+bool sell_variety(seed_sale_block& m, mlDMA variety, int line) {
+  const seed_choice choice{.variety = variety};
+  if (!sell(m, line, choice, typed_for(m, line, choice))) return false;
+  m.at.item.put_linked(get::number_of(T_ITEM, variety), variety, line);
+  return true;
+}
+
+bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how) {
+  if (is_abandoned()) {
+    if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
+    return false;
+  }
+  if ((!was_edited() && !star_typed()) || !may_change(m) || refuses_line(m, line)) return false;
+  const bool listed = star_typed();
+  seed_choice choice{m.at.item.link(line), m.at.lot().link(line)};
+  note_typed_over(m, line);
+  pick_seed_item(how, choice);
+  if (!choice.variety && listed) {
+    take_star_back(m);
+    return false;
+  }
+  m.item_refused = {};
+  const typed_cells his = typed_for(m, line, choice);
+  const bool is_refused = get::status_has(lookup_bit::nothing_chosen);
+  if (is_refused) {
+    leave_usual_unit(m, goods_of(m, line), line);
+    if (!his.has(m.at.package)) m.at.package.put("", line);
+    refuse_item(m, line);
+  }
+  const bool is_sold = !is_refused && sell(m, line, choice, his);
   note_replaced(m, line);
   return is_sold;
 }

@@ -203,6 +203,8 @@ inline field wrong_date(const seed_sale_block& m) {
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
 bool take_sold_seed(seed_sale_block&, int line, const seed_pick&);
+// Likewise one that a document brings. What was typed for a wrong one stays. False: he may not buy it.
+bool sell_variety(seed_sale_block&, mlDMA variety, int line);
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
