@@ -70,6 +70,9 @@ amount tax_of_line(const bill_block&, int line);  // by its rate
 void balance_line(const bill_block&, int line);
 void renew_variance(const bill_block&, int line);
 void renew_variances(const bill_block&);  // of all lines
+// Those that cost what the contract says: they follow when the vendor is another one, who has his own.
+std::vector<int> loads_at_contract_price(const bill_block&);
+void price_loads(const bill_block&, const std::vector<int>& lines);
 void fill_seed_class(const bill_block&, const seed_goods&, int line);
 void add_up_bill(document_block&);
 void calculate_totals(bill_block&);

@@ -22,6 +22,8 @@ void remember_vendor(bill_block& m) {
 int name_field() {
   bill_block& m = current_bill();
   const bool is_vendor = m.at.vendor.is_current();
+  const bool is_new = is_vendor && was_edited() && !m.doc_address;
+  const std::vector<int> loads = is_new ? loads_at_contract_price(m) : std::vector<int>();
   if (is_vendor) repeat_last(m.last_vendor);
   vendor_field(m);
   if (is_vendor) remember_vendor(m);
@@ -31,6 +33,7 @@ int name_field() {
     if (!is_stored) keep_orders_of_vendor(m);
     if (!is_stored) take_head_of_orders(m);
     if (!m.doc_address) find_vendors_invoice(m);
+    price_loads(m, loads);
   }
   calculate_totals(m);
   return 0;

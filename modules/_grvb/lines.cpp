@@ -12,6 +12,7 @@
 #include "modules/document/line_figures.h"
 #include "modules/document/stock_accounts.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/sheets/sheets.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -157,12 +158,15 @@ amount line_quantity(const bill_block& m, int line) {
   return m.seed.second.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
 }
 
-// For all that was ordered that is what was agreed, where its cost doesn't make that to the cent.
+// What was agreed for all that was ordered, or for a load, where its cost doesn't make that to the cent.
 static amount worth_by_cost(const bill_block& m, amount quantity, int line) {
-  const amount cost = m.at.price.number(line),
-               agreed = quantity && !is_typed(m.at.price, line) ? agreed_total(m, line) : 0;
-  const bool is_whole = agreed && rounded_product(agreed, units_in_cent, quantity) == cost;
-  return is_whole ? agreed : rounded_product(cost, quantity, units_in_cent);
+  const amount cost = m.at.price.number(line), by_cost = rounded_product(cost, quantity, units_in_cent);
+  if (!quantity || is_typed(m.at.price, line)) return by_cost;
+  const amount agreed = agreed_total(m, line);
+  if (agreed && rounded_product(agreed, units_in_cent, quantity) == cost) return agreed;
+  const double of_load = m.seed.is_pls.empty(line) ? cost_by_contract(m, line) : 0;
+  return of_load != 0 && std::llround(of_load * quantity_one) == cost ? cents_for(quantity, of_load)
+                                                                      : by_cost;
 }
 
 void balance_line(const bill_block& m, int line) {
@@ -247,6 +251,23 @@ static void renew_line(const bill_block& m, int line) {
   balance_line(m, line);
   renew_variance(m, line);
   renew_commission(m, line);
+}
+
+std::vector<int> loads_at_contract_price(const bill_block& m) {
+  std::vector<int> lines;
+  for (int line = last_line(m); line; --line) {
+    const bool is_settled = m.own.order.link(line) || has_told_price(m, line);
+    const double agreed = is_settled ? 0 : cost_by_contract(m, line);
+    if (agreed != 0 && std::llround(agreed * quantity_one) == m.at.price.number(line)) lines.push_back(line);
+  }
+  return lines;
+}
+
+void price_loads(const bill_block& m, const std::vector<int>& lines) {
+  for (const int line : lines) {
+    put_usual_price(m, line);
+    renew_line(m, line);
+  }
 }
 
 // Totals ----------------------------------------------------------------------------------------------------

@@ -12,8 +12,11 @@
 #include "rightskit/rightskit.h"
 #include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
+#include "seedstock/receipts.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
+#include "tables/process.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 
 namespace {
@@ -77,10 +80,31 @@ bool put_usual_seed_account(seed_purchase_block& m) {
   return true;
 }
 
+double cost_by_contract(const seed_purchase_block& m, int line) {
+  using order = seed_purchase_order::value;
+  const seed_goods goods = goods_of(m, line);
+  const quiet_units quiet;
+  double cost = 0;
+  for (int n = m.is_invoice && goods.is_lot() ? occ_count_values(goods.record(), lot::value::arrivals) : 0; n;
+       --n) {
+    const record_ptr sheet = get::read(T_PROCESS, occ_value(goods.record(), lot::value::arrivals, n));
+    const bool is_load = fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver;
+    const record_ptr contract =
+        get::read(T_BQ, is_load ? occ_value(sheet.get(), process::value::contract, 1) : 0);
+    const bool is_vendors = occ_locate_value(contract.get(), order::vendor, m.at.vendor.link());
+    const int of_variety = occ_locate_value(contract.get(), order::variety, m.at.item.link(line));
+    if (!of_variety || (cost != 0 && !is_vendors)) continue;
+    cost = grower_price(contract.get(), of_variety, unit_of(m, line), goods).value_or(0);
+    if (is_vendors) break;
+  }
+  return cost;
+}
+
 namespace {
 
-// What it should cost; else what the lot has cost, or the one from which it comes.
+// What was agreed, or what it should cost; else what the lot has cost, or the one from which it comes.
 double usual_cost(const seed_purchase_block& m, const seed_goods& goods, int line) {
+  if (const double agreed = cost_by_contract(m, line); agreed != 0) return agreed;
   if (goods.is_lot()) {
     double cost = cost_in_line_unit(m, line, lot_cost(goods).value_or(0));
     if (cost == 0) {  // the lot's own is exact, also where it keeps it for a thousand seeds

@@ -59,6 +59,9 @@ void pls_typed(const seed_purchase_block&, int line);
 composite_account stock_account(const seed_purchase_block&, const seed_goods&);  // of a service: its cost
 bool put_usual_seed_account(seed_purchase_block&);  // where the clerk has emptied one
 void put_usual_price(const seed_purchase_block&, int line);  // as if nobody had told another
+// In the line's unit, on the bill for a lot that receivers have brought: what their contract says, the
+// vendor's own if there are several. 0: there is none.
+double cost_by_contract(const seed_purchase_block&, int line);
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
 

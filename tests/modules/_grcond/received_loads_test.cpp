@@ -105,6 +105,36 @@ TEST_F(seed_plant, bills_a_load_without_having_it_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two growers have brought 100 bushels each into a lot, at 8.50 and 8.20. A pound at 8.50 is 0.1417, rounded,
+// and 6000 of them are 850.00 nevertheless. So they are when the first bill is there, and where a wrong lot
+// or grower was typed first.
+TEST_F(seed_plant, offers_what_the_contract_says_on_the_bill_for_a_load) {
+  const auto contract = [](const char* grower, const char* price) {
+    return std::string("open GROWERCONTRACT\nenter ") + grower +
+           "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
+           "\npress F10\nexpect NM empty\npress F9\n";
+  };
+  const auto load = [](const char* under, const char* lot) {
+    return std::string("open RECEIVER\nenter ") + under + "\ngo IT:1\nenter WHT88." + lot +
+           "\ngo GW:1\nenter 10000 | 4000\npress F10\nexpect GC empty\npress F9\n";
+  };
+  const std::string file = "press F10\nmessage has come with receiver\nanswer Y\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass add it now | Y\n" + contract("HOLM", "8.50") + contract("MERCER", "8.20") +
+                         load("3001", "W3") + load("3002", "W4") + load("3002", "W3") +
+                         "open VB\nenter HOLM | X-1 | 6000 | WHT88.W3\nexpect UP:1 = 0.1417\n"
+                         "expect AM:1 = 850.00\n" +
+                         file +
+                         "enter HOLM | X-2 | 100 | WHT88.W4\ngo IN:1\nenter WHT88.W3\ngo UM:1\nenter B\n"
+                         "expect UP:1 = 8.5000\nexpect AM:1 = 850.00\ngo UP:1\nenter 8.00\n"
+                         "expect AM:1 = 800.00\ngo UP:1\npress Ctrl+A Backspace Enter\n"
+                         "expect UP:1 = 8.5000\nexpect AM:1 = 850.00\n" +
+                         file +
+                         "enter MERCER | X-3 | 6000 | WHT88.W3\nexpect AM:1 = 820.00\ngo NM\nenter HOLM\n"
+                         "expect AM:1 = 850.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The bill for that load was filed with a wrong lot, and one for other seed with the load's.
 TEST_F(seed_plant, has_a_load_once_when_the_lot_on_its_bill_is_put_right) {
   const auto bill = [](const char* number, const char* lot, const char* told) {
