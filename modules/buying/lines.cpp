@@ -1,25 +1,40 @@
 // What an item brings to a line of a purchase, and where the cursor goes from there.
+#include "bills.h"
 #include "bookkit/order_worth.h"
-#include "buying.h"
 #include "modules/document/centres.h"
 #include "modules/document/line_figures.h"
+#include "modules/document/movers.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/vb.h"
 
-// What a stored invoice says itself of the cost may be the mistake that is put right. Goods that are newer
-// than the invoice have no cost from before, but perhaps one that was told since.
-static amount usual_cost(const purchase_block& m, const record_buffer* item) {
-  const amount arrival = m.is_invoice ? number_in(m.working_record, vb::text::arrived) : 0,
-               before = arrival ? cost_at(item, arrival - 1) : 0;
-  const bool is_told_here = arrival && teller_of(item) == m.doc_address;
+// The invoices whose word on the cost came after the line was typed: a stored invoice itself, or those of a
+// stored order.
+static std::vector<mlDMA> bills_since(const purchase_block& m, int line) {
+  if (!m.doc_address) return {};
+  if (m.is_invoice) return {m.doc_address};
+  const bool is_added = labelled("LN").empty(line);
+  return is_added ? std::vector<mlDMA>{} : receipts_of(m.working_record);
+}
+
+// What these say of the cost may be the mistake that is put right, or the price of another line. Goods that
+// are newer have no cost from before, but perhaps one that was told since.
+static amount usual_cost(const purchase_block& m, const record_buffer* item, int line) {
+  const std::vector<mlDMA> bills = bills_since(m, line);
+  amount arrival = 0;
+  for (const mlDMA bill : bills) {
+    const amount came = arrival_of(read_of(m.database, T_VB, bill).get());
+    if (came && (!arrival || came < arrival)) arrival = came;
+  }
+  const amount before = arrival ? cost_at(item, arrival - 1) : 0;
+  const bool is_told_here = arrival && std::ranges::count(bills, teller_of(item));
   return before || is_told_here ? before : fixed_int(item, inventory::fixed::standard_cost);
 }
 
 // It is bought in packs, but kept by the piece.
-static amount usual_price(const purchase_block& m, const record_buffer* item) {
-  const amount cost = usual_cost(m, item), pieces = fixed_int(item, inventory::fixed::unit_ratio);
+static amount usual_price(const purchase_block& m, const record_buffer* item, int line) {
+  const amount cost = usual_cost(m, item, line), pieces = fixed_int(item, inventory::fixed::unit_ratio);
   return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
 
@@ -139,7 +154,7 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   const marks of = marks_of(m, line);
   if (replaces || at.description.empty(line)) at.description.put(description_of(item, of), line);
   if (replaces || at.price.empty(line)) {
-    put_home_money(m, at.price, usual_price(m, item.get()), line);
+    put_home_money(m, at.price, usual_price(m, item.get(), line), line);
     clear_money(m, at.amount, line);
   }
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
@@ -147,7 +162,7 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
 
 void put_usual_price(const purchase_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (item && m.at.price.empty(line)) put_home_money(m, m.at.price, usual_price(m, item.get()), line);
+  if (item && m.at.price.empty(line)) put_home_money(m, m.at.price, usual_price(m, item.get(), line), line);
 }
 
 static std::array<char, sizeof PWS::fx_code> currency_now() {

@@ -302,7 +302,7 @@ static void copy_typed_words_and_account(const vb_block& m, const record_buffer*
 // `copy`: what the order says of the line's item or service, if it has that.
 //
 // The order may name a wrong item, which is put right on its filed bill first: what was typed beside it is
-// meant for the right one.
+// meant for the right one. What another line of the bill has from the order was agreed for that line.
 static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_line) copy) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
@@ -318,7 +318,10 @@ static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_li
       item ? occ_locate_value(order.get(), bq::value::item, item)
            : line_with_words(purchase_orders, order.get(), m.at.description.text(line), own ? own : line);
   if (!from) return;
-  if (item && is_on_another_line(m, ordered, from, line)) copy = copy_price_of_line;
+  if (item && is_on_another_line(m, ordered, from, line)) {
+    if (is_wrong_there) return;
+    copy = copy_price_of_line;
+  }
   copy(m, order.get(), from, line);
 }
 

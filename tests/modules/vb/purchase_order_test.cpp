@@ -200,7 +200,7 @@ TEST_F(purchase_order, with_a_wrong_item_tells_what_else_was_agreed_for_the_righ
                    "enter 5 | RAKE\ngo UC:2\nenter 9.00\ngo QO:3\nenter 2 | SHOVEL\n" +
                    filed + "pass lies in the stock | Y\nopen VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" +
                    filed +
-                   "press F2\ngo IN:1\nenter RAKE\nexpect AC:1 = 5040\nexpect UP:1 = 9.0000\n"
+                   "press F2\ngo IN:1\nenter RAKE\nexpect AC:1 = 5040\nexpect UP:1 = 12.0000\n"
                    "go IN:3\nenter HOSE\nexpect AC:3 = 1230\ngo AC:3\nenter 5040\ngo IN:3\n"
                    "enter GLOVES\ngo IN:3\nenter SHOVEL\nexpect AC:3 = 5040\n"),
       "");
@@ -493,6 +493,21 @@ TEST_F(purchase_order, with_an_item_twice_costs_on_each_line_what_was_agreed_the
                          filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo IN:2\nenter RAKE\n" +
                          "go IN:2\nenter HOSE\nexpect AM:2 = 110.00"),
             "");
+}
+
+// Ten shovels cost 2.05 each, by agreement. Rakes were typed for the other four, which cost 15.00 as usual.
+TEST_F(purchase_order, with_an_item_twice_costs_as_usual_on_the_line_that_is_put_right_after_its_bill) {
+  const std::string shovels = "press F2\nexpect @ = Select:\ngo IN:2\nenter SHOVEL\n",
+                    order = "open BQ\n" + shovels + "expect UC:2 = 15.0000\n" + filed,
+                    bill = "open VB\n" + shovels + "expect UP:2 = 15.0000\n" + filed;
+  for (const auto& [number, put_right] : {std::pair{"1", order + bill}, {"2", bill + order}})
+    EXPECT_EQ(
+        company.play(
+            "pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | SHOVEL\ngo UC:1\nenter 2.05\ngo QO:2\n"
+            "enter 4 | RAKE\n" +
+            filed + "open VB\nenter IRONWOOD | IW-" + number + "\ngo BQ\nenter 300" + number + '\n' + filed +
+            put_right),
+        "");
 }
 
 // One more has come on the first line than was typed.
