@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
+#include <tuple>
 
 #include "as_then.h"
 #include "get/costing.h"
 #include "later_document.h"
 #include "modules/document/finding.h"
+#include "modules/document/movers.h"
 #include "modules/selling/costs_since.h"
 #include "tables/inventory.h"
 #include "tables/jn.h"
@@ -15,23 +18,65 @@
 
 namespace {
 
+struct short_line {
+  const record_buffer* entry;
+  std::uint16_t day;
+  int line;
+};
+
+// What documents after the line have taken of the same shortage.
+amount taken_later(const short_line& of, mlDMA item, amount shortage) {
+  const std::string name = std::to_string(shortage);
+  const std::tuple own(of.day, arrival_of(of.entry), of.line);
+  amount later = 0;
+  for_movers_back(of.entry->database, of.day, UINT16_MAX, [&](std::uint16_t day, const record_buffer* other) {
+    const document_fields* const at = fields_of(other);
+    if (!at || !std::strstr(occ_text(other, at->taken, 0), name.c_str())) return true;  // nearly always
+    const column lines(other, at->taken);
+    for (int line = lines.lines(); line; --line) {
+      if (std::tuple(day, arrival_of(other), line) <= own) continue;
+      for (const get::taken_goods& goods : get::removal_in(lines[line]))
+        for (const get::stock_entry& part : goods.parts)
+          if (goods.item == item && part.number == shortage) later += part.quantity;
+    }
+    return true;
+  });
+  return later;
+}
+
+// What came first is for those that were short first. `came`: for all of them.
+get::value dearer_for(const short_line& of, mlDMA item, const get::stock_entry& part,
+                      const get::stock& came) {
+  const bool cost_the_same = std::ranges::all_of(came, [&](auto& e) { return e.cost == came[0].cost; });
+  amount later = cost_the_same ? 0 : taken_later(of, item, part.number), missing = part.quantity;
+  get::value dearer = 0;
+  for (const get::stock_entry& e : came | std::views::reverse) {
+    const amount of_others = std::min(later, e.quantity), own = std::min(missing, e.quantity - of_others);
+    later -= of_others;
+    missing -= own;
+    dearer += get::value{e.cost - part.cost} * own;
+  }
+  return dearer;
+}
+
 // What the line was short of has cost so much more than was booked for it. Nothing: another rule tells what
 // the goods cost, or they came so long ago that the item doesn't know.
-std::optional<amount> dearer_by_now(const document_block& b, mlDMA item, const std::string& taken) {
+std::optional<amount> dearer_by_now(const document_block& b, const short_line& of, mlDMA item,
+                                    const std::string& taken) {
   const record_ptr r = read_of(b.database, T_ITEM, item);
   const get::removal gone = get::removal_in(taken);
   if (!r || get::is_of_set(gone, item) || !sells_at_own_cost(b, item) ||
       (costing_rule(b) | get::rules_of(r.get())) & stock_rule::average_cost)
     return std::nullopt;
-  amount more = 0;
+  get::value more = 0;
   for (const get::taken_goods& goods : gone)
     for (const get::stock_entry& part : goods.parts) {
       if (!get::is_shortage(part)) continue;
-      const std::optional<amount> cost = cost_since(r.get(), part);
-      if (!cost) return std::nullopt;
-      more += rounded_product(part.quantity, *cost - part.cost, units_in_cent);
+      const get::stock came = goods_since(r.get(), part);
+      if (came.empty()) return std::nullopt;
+      more += dearer_for(of, item, part, came);
     }
-  return more;
+  return rounded_quotient(more, get::cent);
 }
 
 // What was moved before stays on its day. Else it is that of the bill, unless the goods were taken later.
@@ -56,11 +101,13 @@ bool charge_anew(const document_block& b, mlDMA address, std::uint16_t billed) {
   const stored_lines lines(before.get(), *found.at);
   line_postings postings(b, stored, lines);
   const get::moved_then then(arrival_of(before.get()));  // by which method the company valued its goods
+  const std::uint16_t day = day_in(stored.journal.get(), tj::fixed::date);
   for (int line = 1; line <= lines.count(); ++line) {
     const int taken = postings.to_stock(line);
     if (!taken || !postings.to_others(line) || lines.has_typed_worth(line)) continue;
+    const short_line of{.entry = before.get(), .day = day, .line = line};
     const amount had = number_in(before.get(), jn::text::cost_since, line),
-                 more = dearer_by_now(b, lines.item(line), lines.taken[line]).value_or(had) - had;
+                 more = dearer_by_now(b, of, lines.item(line), lines.taken[line]).value_or(had) - had;
     journal_entry like_line{.usual = posted_account(stored.journal.get(), taken)};
     like_line.usual.job = 0;
     const auto accounts = accounts_to_settle(b, read_of(db, T_ITEM, lines.item(line)).get(), like_line);
@@ -69,7 +116,6 @@ bool charge_anew(const document_block& b, mlDMA address, std::uint16_t billed) {
     if (!stored.record) return false;
     postings.charge_job(line, more, accounts->cost);
   }
-  const std::uint16_t day = day_in(stored.journal.get(), tj::fixed::date);
   return !stored.record || postings.write_charges(day_of_charge(db, before.get(), billed, day));
 }
 

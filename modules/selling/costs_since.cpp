@@ -14,20 +14,17 @@ static bool may_be_replaced(const record_buffer* item, const get::stock_entry& s
                                            std::to_string(sold.number).c_str()));
 }
 
-std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold, amount until) {
+get::stock goods_since(const record_buffer* item, const get::stock_entry& sold, amount until) {
   const bool was_short = get::is_shortage(sold);
-  if (!was_short && !may_be_replaced(item, sold)) return sold.cost;
   const auto is_given_for = [&](amount number, amount cost) {
     return was_short ? number == -sold.number : number == sold.number && cost == sold.cost;
   };
-  amount count = 0;
-  get::value worth = 0;
-  const auto add = [&](amount quantity, amount cost) {
-    count += quantity;
-    worth += get::value{cost} * quantity;
-  };
+  get::stock goods;
   const auto add_came = [&](const get::stock& parts, amount booked) {
-    for (const get::stock_entry& part : parts) add(part.quantity, part.number < until ? part.cost : booked);
+    for (const get::stock_entry& part : parts) {
+      goods.push_back(part);
+      if (part.number >= until) goods.back().cost = booked;
+    }
   };
   for (const get::taken_goods& came : get::removal_in(text_in(item, inventory::text::stock_made_up)))
     if (is_given_for(static_cast<amount>(came.item), came.cents)) add_came(came.parts, came.cents);
@@ -35,9 +32,25 @@ std::optional<amount> cost_since(const record_buffer* item, const get::stock_ent
   get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
     if (is_given_for(missing.number, missing.cost)) add_came(used, missing.cost);
   });
-  for (const get::stock_entry& missing : lying)
-    if (missing.quantity < 0 && is_given_for(missing.number, missing.cost))
-      add(-missing.quantity, missing.cost);
+  for (const get::stock_entry& missing : lying) {
+    if (missing.quantity >= 0 || !is_given_for(missing.number, missing.cost)) continue;
+    goods.push_back(missing);
+    goods.back().quantity = -missing.quantity;
+  }
+  std::erase_if(goods, [](const get::stock_entry& part) { return !part.quantity; });
+  return goods;
+}
+
+std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold, amount until) {
+  const bool was_short = get::is_shortage(sold);
+  if (!was_short && !may_be_replaced(item, sold)) return sold.cost;
+  amount count = 0;
+  get::value worth = 0;
+  const auto add = [&](amount quantity, amount cost) {
+    count += quantity;
+    worth += get::value{cost} * quantity;
+  };
+  for (const get::stock_entry& part : goods_since(item, sold, until)) add(part.quantity, part.cost);
   if (!was_short && count < sold.quantity) add(sold.quantity - count, sold.cost);
   return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
 }

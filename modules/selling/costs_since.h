@@ -11,6 +11,9 @@
 constexpr amount until_now = std::numeric_limits<amount>::max();
 std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold,
                                  amount until = until_now);
+// Those goods, in the order in which they came, and last what is still to come. Other sales that were short
+// at the same time share them.
+get::stock goods_since(const record_buffer* item, const get::stock_entry& sold, amount until = until_now);
 // What the goods of a line have cost by now beside what was booked for them, in cents.
 amount dearer_since(int db, const std::string& taken);
 // Of a sale's line, as it was posted. Where the goods have turned out to cost otherwise when the sale's

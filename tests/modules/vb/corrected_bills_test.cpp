@@ -574,6 +574,25 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_t
   EXPECT_EQ(books(taken("60") + taken("60") + bill + entry + voided), books(bill + taken("60")));
 }
 
+// A sale and then a job were short of ten rakes each: the ten that come first are the sale's.
+TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_it_nothing_that_came_for_an_earlier_sale) {
+  const auto job_cost = [](const std::string& steps) {
+    costed_firm firm;
+    firm.after(oldest_first, "open NV\nenter BAKER | | 110 | RAKE\n" + filed +
+                                 "open INVJOB\nenter 10 | RAKE | 1230+J100\n" + filed + steps);
+    charge_totals job;
+    for_each_charging(firm.db, firm.read(T_JOB, "J100").get(),
+                      [&](const charging_document& d) { job.add(d); });
+    return job.cost;
+  };
+  const std::string next = buy("10", "RAKE", "13.00"),
+                    other_price =
+                        "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 15.00\n" + filed;
+  EXPECT_EQ(job_cost(buy("10", "RAKE", "15.00")), 120'00);
+  EXPECT_EQ(job_cost(buy("10", "RAKE", "15.00") + next), 130'00);
+  EXPECT_EQ(job_cost(buy("10", "RAKE", "1.50") + next + other_price), 130'00);
+}
+
 // And for what the firm has used itself.
 TEST(goods_that_were_used_before_their_bill_came, cost_the_account_to_which_they_went) {
   const auto used = [](const char* account) {
