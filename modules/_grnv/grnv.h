@@ -217,6 +217,9 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 int order_field();
 int sheet_field();
 amount price_on_sheet(const seed_sale_block&, int line);  // with 10 decimals; 0: the line is from none
+// A sheet may have been put right since it was billed, and cost something else now. What somebody has typed
+// stays, and so does what an order or the list says.
+void follow_sheet(const invoice_block&, int line);
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
 void cost_as_ordered(const invoice_block&, int line);  // what its order says, for the lot that it has now
 void return_to_order(const invoice_block&,

@@ -136,6 +136,7 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   tell_invoice_allocation(m, line);
   warn_of_stock(m, line);
   name_acres_taken(m, line);
+  follow_sheet(m, line);
   renew_line(m, line);
   if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {
     take_discounts_back(m, line);

@@ -227,6 +227,17 @@ amount price_on_sheet(const seed_sale_block& sale, int line) {
   return 0;
 }
 
+void follow_sheet(const invoice_block& m, int line) {
+  const amount by_sheet = price_on_sheet(m, line), before = exact_price(m, line);
+  const bool is_as_billed =
+      rounded_quotient(in_document_currency(m, by_sheet), exact_units) == m.at.price.number(line);
+  if (!by_sheet || is_as_billed || is_typed(m.at.price, line) || m.at.source.link(line) ||
+      !m.at.is_pls.empty(line) || std::ranges::count(lines_at_list(m, line), line))
+    return;
+  put_exact_home_price(m, by_sheet, line);
+  follow_price(m, line, before);
+}
+
 void ask_about_sheet(invoice_block& m) {
   const record_ptr sheet = m.changed ? read_of(m.database, T_PROCESS, m.own.sheet.link()) : nullptr;
   if (!sheet) return;
