@@ -279,6 +279,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   filing draft = draft_filing(b);
   fill_record(draft);
   ask_about_contracts(m.database, draft.old_record.get(), draft.record.get(), *m.answers);
+  if (what == deed::file) tell_of_invoice(m);
   return true;
 }
 

@@ -321,6 +321,13 @@ bool head_accepted(const any_sheet& m, field number, field flags) {
          refuse_filing("You must use F8 to void a document", flags);
 }
 
+void tell_of_invoice(const any_sheet& m) {
+  if (m.changed && fixed_int(m.working_record, process::fixed::flags) & process::flags::billed_up)
+    show_alert(
+        alert::plain,
+        "An invoice has charged for this seed.\rIf quantity or price have changed, put that right, too.");
+}
+
 bool is_found(field typed, const char* error) {
   return typed.empty() || typed.link() || refuse_filing(error, typed);
 }

@@ -105,7 +105,8 @@ TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now_when_its_quantity_i
            typed + "press F10\nexpect NA empty\n";
   };
   const auto put_right = [&](const std::string& sheet) {
-    return "go PN\nenter " + sheet + "\n" + found + "go QT:2\nenter 920\n" + refiled;
+    return "go PN\nenter " + sheet + "\n" + found + "go QT:2\nenter 920\npress F10\n" +
+           "message An invoice has charged\nanswer\nexpect @ = Add:\n";
   };
   EXPECT_EQ(
       play("pass add it now | Y\npass below cost\npass used at its former cost\nopen PROCESS\n" +
