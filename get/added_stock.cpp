@@ -75,7 +75,12 @@ void movement::take_in_again(const taken_goods& goods) {
     put_in_place(part);
     find_at(of, part, part.quantity);
   }
-  agree_with_books(before + goods.cents * cent - worth_of(missing));
+  const value agreed = before + goods.cents * cent - worth_of(missing), beside = agreed - worth(),
+              most = cut_from_cents(goods.parts);
+  if (averages() || (beside <= most && beside >= -most))
+    agree_with_books(agreed);
+  else
+    leave_to_sales(agreed);  // they went at a typed value
   for (const stock_entry& part : missing) end_shortage(part);
   leave_to_sales(before + goods.cents * cent);
   if (averages()) average();

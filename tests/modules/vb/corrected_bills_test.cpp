@@ -593,6 +593,22 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_it_nothing_tha
   EXPECT_EQ(job_cost(buy("10", "RAKE", "1.50") + next + other_price), 130'00);
 }
 
+// The first entry leaves a cent with the seven rakes that remain.
+TEST(goods_that_were_taken_for_a_job_at_a_typed_cost, leave_the_others_their_cent_when_they_come_back) {
+  const std::string first =
+                        buy("10", "RAKE", "15.00") + "open INVJOB\nenter 103 | RAKE | 1230+J100\n" + filed,
+                    typed =
+                        "open INVJOB\nenter 2 | RAKE | 1230+J100\ngo UP:1\nenter 5.00\n"
+                        "go QO:2\nenter 3 | RAKE | 1230+J100\n" +
+                        filed,
+                    deleted =
+                        "open INVJOB\ngo NO\nenter 8802\nexpect @ = Select:\ngo QO:1\n"
+                        "press Ctrl+Delete\n" +
+                        filed;
+  EXPECT_EQ(after(oldest_first, first + typed + deleted).accounts,
+            after(oldest_first, first + "open INVJOB\nenter 3 | RAKE | 1230+J100\n" + filed).accounts);
+}
+
 // And for what the firm has used itself.
 TEST(goods_that_were_used_before_their_bill_came, cost_the_account_to_which_they_went) {
   const auto used = [](const char* account) {
