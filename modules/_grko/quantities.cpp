@@ -51,7 +51,7 @@ static amount drawn_from(const order_block& m, const record_buffer* order, int l
   double quantity = measured(bulk, unit, unit_of(m, line), goods_of(m, line));
   const bool by_pls = !m.at.is_pls.empty(line), was_pure = is_open_in_pure(order, at);
   if (by_pls == was_pure && !pure) return std::llround(quantity * quantity_one);
-  const amount known = m.at.pls_share.number(line);
+  const amount known = pure ? pure->fraction : m.at.pls_share.number(line);
   const double share = known ? static_cast<double>(known) / quantity_one : 1;
   if (by_pls && !was_pure) quantity *= share;
   if (!by_pls && was_pure) quantity /= share;

@@ -92,8 +92,22 @@ static std::vector<int> retyped_lines(const record_buffer* stored, record_handle
   return lines;
 }
 
+// Lines for pure live seed that have another lot now, or another test of it, with the share that they had.
+static std::map<int, double> pure_shares_before(const record_buffer* stored, record_handle now,
+                                                int numbers_in, int shares_in) {
+  std::map<int, double> shares;
+  const column numbers(now, numbers_in), shares_now(now, shares_in);
+  for (int line = stored ? numbers.lines() : 0; line; --line) {
+    const int number = std::atoi(numbers[line].c_str()), was = number ? numbered_line_of(stored, number) : 0;
+    const auto pure = was ? pure_line_in(stored, of_orders, was) : std::nullopt;
+    if (pure && text_in(stored, text::pls_share, was) != shares_now[line])
+      shares[number] = static_cast<double>(pure->fraction) / quantity_one;
+  }
+  return shares;
+}
+
 // Another seed was typed over a line that has given some: as many of that are given now. Bags of corn that
-// come back don't become bags of soybeans.
+// come back don't become bags of soybeans. Of another lot it is as much pure live seed.
 static bool recount_in_followers(int db, const record_buffer* stored, record_buffer* order) {
   std::map<int, serving> given;
   for (const int line : retyped_lines(stored, order, text::line_number, value::variety)) {
@@ -102,7 +116,8 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
         .unit = {unit.empty() ? "L" : unit, SeparateHowpak(text_in(order, text::package, line)).package},
         .is_pure = is_open_in_pure(order, line)};
   }
-  if (given.empty()) return true;
+  const std::map<int, double> shares = pure_shares_before(stored, order, text::line_number, text::pls_share);
+  if (given.empty() && shares.empty()) return true;
   const mlDMA own = head_of(stored)->address;
   return change_followers(db, stored, [&](record_buffer* r, bool is_order) {
     const int links = is_order ? value::source : seed_invoice::value::order,
@@ -112,8 +127,14 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
       served all = served_in(text_in(r, taken, n));
       for (serving& part : all.by) {
         const auto now = given.find(part.number);
-        if (occ_value(r, links, n) != own || now == given.end()) continue;
-        part = {part.number, part.quantity, now->second.unit, now->second.is_pure};
+        const auto share = shares.find(part.number);
+        if (occ_value(r, links, n) != own) continue;
+        if (now != given.end())
+          part = {part.number, part.quantity, now->second.unit, now->second.is_pure};
+        else if (share != shares.end() && !part.is_pure)
+          part = {part.number, part.quantity * share->second, part.unit, true, part.split_from};
+        else
+          continue;
         occ_put_text2(r, taken, n, text_of(all).c_str());
         changed = true;
       }
@@ -250,7 +271,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   std::vector<mlDMA> linked;
   for (const field f : {m.at.source, m.own.contract}) add_links(linked, 0, f);
   for (const int list : {value::source, value::sales_contracts}) add_links(linked, b.working_record, list);
-  if (!retyped_lines(b.working_record, 0, m.own.line_number, m.at.item).empty())
+  if (!retyped_lines(b.working_record, 0, m.own.line_number, m.at.item).empty() ||
+      !pure_shares_before(b.working_record, 0, m.own.line_number, m.at.pls_share).empty())
     add_links(linked, b.working_record, value::followers);
   for (int line = m.doc_address ? last_line(m) : 0; line; --line)
     for (const shipped_line& l : shipped_instead(m, m.working_record, line)) linked.push_back(l.invoice);

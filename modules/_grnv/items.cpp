@@ -3,7 +3,6 @@
 #include "alerts/alerts.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
-#include "grkit/pure_seed.h"
 #include "modules/seed_sales/credited.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/seed_units.h"
@@ -12,7 +11,6 @@
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "storing.h"
-#include "tables/seed_order.h"
 #include "tables/tj.h"
 
 static void put_exact_fee(const invoice_block& m, amount exact, int line) {
@@ -166,28 +164,13 @@ void renew_words(const invoice_block& m, int line) {
     if (!is_typed(f, line)) f.put("", line);
 }
 
-// By weight it costs what the order says, which has another lot by now: of that, a pound of pure live seed is
-// another part.
-bool costs_as_ordered_by_weight(const invoice_block& m, int line) {
-  const auto [order, from] = source_of(m, line);
-  if (!from || m.at.is_pls.empty(line) ||
-      text_in(order.get(), seed_order::text::unit, from) != m.at.unit.text(line))
-    return false;
-  const amount share = m.at.pls_share.number(line),
-               ordered = number_in(order.get(), seed_order::text::unit_price, from);
-  auto price = static_cast<double>(exact_price(m, line));
-  pls_to_bulk_f(goods_of(m, line), nullptr, &price, static_cast<double>(share) / quantity_one);
-  return std::abs(std::llround(price) - ordered * exact_units) <= exact_units;
-}
-
 // The line as it was before other seed was typed there.
 struct former_item {
   former_item(const invoice_block& m, int line)
       : variety(m.at.item.link(line)),
         lot(m.at.lot().link(line)),
-        costs_as_ordered(
-            m.at.source.link(line) && !m.at.price.empty(line) && !is_typed(m.at.price, line) &&
-            (exact_price(m, line) == price_in_order(m, line) || costs_as_ordered_by_weight(m, line))) {}
+        costs_as_ordered(m.at.source.link(line) && !m.at.price.empty(line) && !is_typed(m.at.price, line) &&
+                         std::abs(exact_price(m, line) - price_in_order(m, line)) <= exact_units) {}
   const mlDMA variety, lot;
   const bool costs_as_ordered;
 };

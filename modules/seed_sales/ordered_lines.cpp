@@ -67,11 +67,25 @@ amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r
 
 }
 
+// What the list says of a pound is another price for one of pure live seed where another lot is sold than was
+// ordered. A price that somebody has typed for that stays.
+static amount for_pure_of_lot(const seed_sale_block& m, int line, const record_buffer* order, int from,
+                              amount agreed) {
+  const auto ordered = pure_line_in(order, of_orders, from);
+  const amount share = m.at.pls_share.number(line);
+  const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line));
+  if (!ordered || !is_pure || !share || ordered->lot_address == m.at.lot().link(line) ||
+      tells_typed(marks_of_line(order, from), "UP"))
+    return agreed;
+  const pure_line sold{goods_of(m, line), m.at.lot().link(line), share};
+  return sold.shown_price(ordered->bulk_price(rounded_quotient(agreed, exact_units))) * exact_units;
+}
+
 amount price_in_order(const seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   if (!from) return exact_price(m, line);
-  const bool is_same = occ_value(order.get(), value::variety, from) == m.at.item.link(line);
-  return is_same ? price_for_line(m, line, order.get(), in_orders, from) : 0;
+  if (occ_value(order.get(), value::variety, from) != m.at.item.link(line)) return 0;
+  return for_pure_of_lot(m, line, order.get(), from, price_for_line(m, line, order.get(), in_orders, from));
 }
 
 amount price_in_invoice(const seed_sale_block& m, int line, const record_buffer* invoice, int from) {

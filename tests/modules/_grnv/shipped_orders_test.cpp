@@ -154,13 +154,21 @@ TEST_F(seed_counter, books_what_the_right_order_costs_though_some_of_it_was_on_t
 }
 
 // Of the one lot 56 % are pure live seed, of the right one 79 %. A pound of either costs 14.50.
-TEST_F(seed_counter, charges_pure_live_seed_as_ordered_when_a_wrong_lot_is_put_right_on_both) {
-  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo IN:1\nenter BIGBLUE.N1\nclick Seed\ngo PL:1\n"
-                 "click Order\ngo OQ:1\nenter 40\nexpect UP:1 = 25.8929\npress F10\nexpect NA empty\n"
-                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
-                 "open KO\npress F2\ngo IN:1\nenter BIGBLUE.N2\npress F10\nexpect NA empty\n"
-                 "open NV\npress F2\ngo IN:1\nenter BIGBLUE.N2\nclick Sale\nexpect UP:1 = 18.3081\n"),
-            "");
+class order_or_invoice_first : public seed_counter, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, order_or_invoice_first, testing::Bool());
+TEST_P(order_or_invoice_first, charges_pure_live_seed_as_ordered_when_a_wrong_lot_is_put_right_on_both) {
+  const std::string order = "open KO\npress F2\ngo IN:1\nenter BIGBLUE.N2\npress F10\nexpect NA empty\n",
+                    invoice = "open NV\npress F2\ngo IN:1\nenter BIGBLUE.N2\npress F10\nexpect NA empty\n";
+  const std::string ship =
+      "pass Prebuy\npass Calculate a discount | N\npass are taken | Y\npass greater than order\n"
+      "open KO\nenter LINDEN\ngo FL\nenter 3\ngo IN:1\nenter BIGBLUE.N1\nclick Seed\ngo PL:1\n"
+      "click Order\ngo OQ:1\nenter 100\nexpect UP:1 = 25.8929\npress F10\nexpect NA empty\n"
+      "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo QS:1\nenter 40\n"
+      "press F10\nexpect NA empty\n";
+  const std::string right =
+      "open KO\npress F2\nclick Shipping\nexpect QO:1 = 60\n"
+      "open NV\npress F2\nclick Sale\nexpect UP:1 = 18.3081\n";
+  EXPECT_EQ(play(ship + (GetParam() ? order + invoice : invoice + order) + right), "");
 }
 
 // Clover was ordered, and brome written down. All of it is invoiced when that is put right.
