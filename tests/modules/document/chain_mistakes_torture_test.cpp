@@ -64,6 +64,17 @@ constexpr char names_seed_purchase[] = "click Receiving\ngo BQ:1\nenter #\nclick
 
 const std::string questions = "pass contains backordered\npass need the new | Y\npass credit limit | Y\n";
 
+const std::vector<cell> quoted_head = {
+    {customers, "NM", "NM", cell::always, "", "", true},
+    {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"},
+    {{"DANA", "ELI"}, "SM", "SM", cell::at_times, "Details"},
+    {{"NET 10", "NET 30", "NET 60"}, "TR", "TR", cell::at_times, "Details"},
+    {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
+const std::vector<cell> quoted_goods = {{quantities, "QO", "QO", cell::always},
+                                        {offered, "IN", "IN", cell::always},
+                                        {{"As agreed", "Blue"}, "DS", "DS"},
+                                        {prices, "UP", "UP"},
+                                        {{"N", "Y"}, "TX", "TX"}};
 const std::vector<cell> bought_head = {
     {{"BASIN", "HOLM", "MERCER"}, "NM", "NM", cell::always},
     {{"NET 10", "NET 30", "NET 45"}, "TR", "TR"},
@@ -75,7 +86,7 @@ const std::vector<cell> bought_seed = {
     {{"As agreed", "Blue"}, "DS", "DS"},
     {prices, "UC", "UP"},
     {{"1210", "1200"}, "AC", "AC", cell::at_times, "Receiving", "Costs"}};
-const std::vector<cell> seed_orders_head = {
+const std::vector<cell> sold_seed_head = {
     {{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
     {{"NORA", "WALT"}, "SA", "SA"},
     {{"HOLM", "OTTO"}, "ST", "ST"},
@@ -122,12 +133,6 @@ const std::string next_months_entry =
     "open JN\ngo NO\nenter #\nexpect @ = Select:\npress Ctrl+F10\nexpect screen MEMDOCSAVE\n"
     "enter Monthly | 1\npress F10\nclose\nopen MEMORIZED\npress F10\nexpect screen JN\ngo NO\nenter 5#\n";
 
-const std::vector<cell> shipped_head = {
-    {{"RUSK", "PINE", "LINDEN", "OTTO"}, "NA", "NA", cell::always, "", "", true},
-    {{"NORA", "WALT"}, "SA", "SA"},
-    {{"HOLM", "OTTO"}, "ST", "ST"},
-    {{"NET 10", "NET 45"}, "TE", "TE"},
-    {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}};
 const std::vector<cell> shipped_seed = {
     {{"5", "12", "20"}, "OQ", "QO", cell::always, "", "", true},
     {seed, "IN", "IN", cell::always, "", "", true},
@@ -190,16 +195,8 @@ const chain chains[] = {
      .order = {"QUOTE", "QN", "Quote", "Q#"},
      .bill = {"NV", "NV", "Sale"},
      .names_order = "go KO\nenter Q#\n",
-     .head = {{customers, "NM", "NM", cell::always, "", "", true},
-              {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"},
-              {{"DANA", "ELI"}, "SM", "SM", cell::at_times, "Details"},
-              {{"NET 10", "NET 30", "NET 60"}, "TR", "TR", cell::at_times, "Details"},
-              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}},
-     .line = {{quantities, "QO", "QO", cell::always},
-              {offered, "IN", "IN", cell::always},
-              {{"As agreed", "Blue"}, "DS", "DS"},
-              {prices, "UP", "UP"},
-              {{"N", "Y"}, "TX", "TX"}},
+     .head = quoted_head,
+     .line = quoted_goods,
      .may_hear = questions},
     {.name = "invoice_of_a_quoted_order",
      .family = "",
@@ -207,11 +204,7 @@ const chain chains[] = {
      .bill = {"NV", "NV", "Sale"},
      .names_order = "go KO\nenter #\n",
      .head = {{customers, "NM", "NM", cell::always, "", "", true}, {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"}},
-     .line = {{quantities, "QO", "QO", cell::always},
-              {offered, "IN", "IN", cell::always},
-              {{"As agreed", "Blue"}, "DS", "DS"},
-              {prices, "UP", "UP"},
-              {{"N", "Y"}, "TX", "TX"}},
+     .line = quoted_goods,
      .may_hear = questions + "pass has been invoiced | Y\n",
      .offer = {"QUOTE", "QN", "Quote", "Q#"},
      .names_offer = "go QT\nenter Q#\n"},
@@ -220,16 +213,8 @@ const chain chains[] = {
      .order = {"QUOTE", "QN", "Quote", "Q#"},
      .bill = {"KO", "KO", "Order"},
      .names_order = "go QT\nenter Q#\n",
-     .head = {{customers, "NM", "NM", cell::always, "", "", true},
-              {{"CITY-PARK", "GREEN-YD"}, "ST", "ST"},
-              {{"DANA", "ELI"}, "SM", "SM", cell::at_times, "Details"},
-              {{"NET 10", "NET 30", "NET 60"}, "TR", "TR", cell::at_times, "Details"},
-              {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "Details", "Details"}},
-     .line = {{quantities, "QO", "QO", cell::always},
-              {offered, "IN", "IN", cell::always},
-              {{"As agreed", "Blue"}, "DS", "DS"},
-              {prices, "UP", "UP"},
-              {{"N", "Y"}, "TX", "TX"}},
+     .head = quoted_head,
+     .line = quoted_goods,
      .may_hear = questions},
     {.name = "bill_of_a_purchase_order",
      .family = "",
@@ -339,7 +324,7 @@ const chain chains[] = {
      .order = {"KO", "ON", "Order"},
      .bill = {"NV", "NV", "Sale"},
      .names_order = "click Shipping\ngo KO:1\nenter #\nclick Sale\n",
-     .head = shipped_head,
+     .head = sold_seed_head,
      .line = shipped_seed,
      .may_hear = questions + seed_messages},
     {.name = "invoice_of_a_quoted_seed_order",
@@ -347,7 +332,7 @@ const chain chains[] = {
      .order = {"KO", "ON", "Order"},
      .bill = {"NV", "NV", "Sale"},
      .names_order = "click Shipping\ngo KO:1\nenter #\nclick Sale\n",
-     .head = shipped_head,
+     .head = sold_seed_head,
      .line = shipped_seed,
      .may_hear = questions + seed_messages + "pass belongs to | Y\npass greater than contract\n",
      .offer = {"QUOTE", "ON", "Order", "Q#"},
@@ -358,7 +343,7 @@ const chain chains[] = {
      .order = {"QUOTE", "ON", "Order", "Q#"},
      .bill = {"KO", "ON", "Order"},
      .names_order = "click Shipping\ngo CS:1\nenter Q#\nclick Order\n",
-     .head = seed_orders_head,
+     .head = sold_seed_head,
      .line = seed_orders_line,
      .may_hear = questions + seed_messages},
     {.name = "order_of_a_contract",
@@ -366,7 +351,7 @@ const chain chains[] = {
      .order = {"KO", "ON", "Order", "C#"},
      .bill = {"KO", "ON", "Order"},
      .names_order = "click Shipping\ngo CS:1\nenter C#\nclick Order\n",
-     .head = and_a_status(seed_orders_head, "3"),
+     .head = and_a_status(sold_seed_head, "3"),
      .line = seed_orders_line,
      .may_hear = questions + seed_messages},
     {.name = "invoice_of_a_floral_order",
@@ -402,7 +387,7 @@ const chain chains[] = {
      .may_hear = questions + "pass sends no orders\n"},
     {.name = "order_of_a_floral_quotation",
      .family = "marketer",
-     .order = {"QUOTE", "QN", "Quotation", "Q#"},
+     .order = {"QUOTE", "QN", "Quote", "Q#"},
      .bill = {"KO", "KO", "Order"},
      .names_order = "go QT\nenter Q#\n",
      .head = {{{"POSY", "PANTRY", "GROVE"}, "NM", "NM", cell::always, "", "", true}},
