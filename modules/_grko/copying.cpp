@@ -31,7 +31,8 @@ std::optional<std::string> document_typed(order_block& m) {
 }
 
 bool takes_customer(order_block& m, mlDMA owner, const char* what, mlDMA wrong) {
-  return takes_order_of(m, owner, what, wrong, [&m](mlDMA he) { return enter_customer(m, he); });
+  return takes_order_of(m, owner, what, wrong, m.own.contract,
+                        [&m](mlDMA he) { return enter_customer(m, he); });
 }
 
 void leave_terms(const order_block& m, const std::string& agreed) {

@@ -82,43 +82,36 @@ void forget_head_of_contract(const order_block& m, const record_buffer* contract
     leave_name(m, m.at.salesman, occ_value(contract, sales_contract::value::salesman, 1));
 }
 
-// Nobody has typed him: he came with the contract that was named by mistake.
-bool has_brought_customer(const order_block& m, const record_buffer* wrong) {
-  return wrong && !m.doc_address && !is_typed(m.at.customer) && !names_any(m.own.contract) &&
-         !names_any(m.at.source) &&
-         occ_value(wrong, sales_contract::value::customer, 1) == m.at.customer.link();
-}
-
-bool has_brought_variety(const order_block& m, const record_buffer* wrong, int line) {
-  return wrong && !m.doc_address && !is_typed(m.at.item, line) && !m.at.source.link(line) &&
-         occ_value(wrong, sales_contract::value::variety, 1) == m.at.item.link(line);
-}
-
-bool takes_owner(order_block& m, mlDMA owner, const record_buffer* wrong) {
-  const bool is_another = owner && owner != m.at.customer.link();
-  return is_another && has_brought_customer(m, wrong) ? enter_customer(m, owner)
-                                                      : takes_customer(m, owner, "Contract");
+// Nobody has typed it: it came with a contract that was named by mistake, and may have been emptied since.
+bool has_come_with_contract(const order_block& m, int line) {
+  if (m.doc_address || is_typed(m.at.item, line) || m.at.source.link(line)) return false;
+  return std::ranges::any_of(m.typed.documents, [&](const typed_head::document& named) {
+    const record_ptr r(named.address ? rcred(m.database, named.address) : nullptr);
+    return belongs_to(r.get(), T_SALES_CONTRACT) &&
+           occ_value(r.get(), sales_contract::value::variety, 1) == m.at.item.link(line);
+  });
 }
 
 void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
   using contract = sales_contract;
   const seed_sale_fields& at = m.at;
   const record_ptr r = read_of(m.database, T_SALES_CONTRACT, address);
-  const record_ptr former = read_of(m.database, T_SALES_CONTRACT, wrong);
   const mlDMA variety = occ_value(r.get(), contract::value::variety, 1);
   m.own.contract.clear(line);
-  if (!takes_owner(m, occ_value(r.get(), contract::value::customer, 1), former.get())) return;
+  if (!takes_customer(m, occ_value(r.get(), contract::value::customer, 1), "Contract")) return;
   if (occ_value(r.get(), contract::value::made_from, 1))
     show_alert(alert::plain, "You have selected an order which was created from another order.");
+  const bool has_come = has_come_with_contract(m, line);
   if (at.item.link(line) != variety) {
-    if (at.item.link(line) && !has_brought_variety(m, former.get(), line)) {
+    if (at.item.link(line) && !has_come) {
       show_alert(alert::plain, "Contract is for a different variety");
       return;
     }
     if (!sell_variety(m, variety, line)) return;
     take_agreement(m, line);
   }
-  const bool is_priced_since = wrong && is_typed(at.price, line);  // that is meant for the right one, too
+  // That is meant for the right one, too.
+  const bool is_priced_since = (wrong || has_come) && is_typed(at.price, line);
   if (!is_priced_since) take_agreed_price(m, r.get(), line);
   m.item_refused = {};
   m.own.contract.put_linked(text_in(r.get(), contract::text::number), address, line);

@@ -69,6 +69,7 @@ struct invoice_block : seed_sale_block, till_state {
   int tags_of_line;                 // whose pallet tags are being edited
   int typed_tag;                    // the row of that list where one was typed last
 
+  mlDMA last_sheet;      // that was billed here, also when its number has been emptied since
   std::size_t credited;  // the invoice that a new memo names, as it was then, in short
 
   bool reopens_orders;     // the user's answer, for the filing under way

@@ -313,7 +313,7 @@ void blanked(document_block& b) {
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};
-  m.order_of_currency = 0;
+  m.order_of_currency = m.last_sheet = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
   m.line_below_cost = 0;
   m.tax_rate = 0;

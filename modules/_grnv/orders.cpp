@@ -318,7 +318,7 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order, mlDMA wrong) {
     show_alert(alert::refusal, "This order belongs to another\rsalesman. You may not process it.");
     return false;
   }
-  return takes_order_of(m, occ_value(order, value::customer, 1), "Order", wrong,
+  return takes_order_of(m, occ_value(order, value::customer, 1), "Order", wrong, {},
                         [&m](mlDMA owner) { return enter_customer(m, owner); });
 }
 

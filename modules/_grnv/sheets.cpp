@@ -173,6 +173,7 @@ bool bill(invoice_block& m, mlDMA address, const record_buffer* wrong) {
     return false;
   }
   m.own.sheet.put_linked(text_in(sheet.get(), text::number), address);
+  m.last_sheet = address;
   put_lines(m, sheet.get());
   put_head(m, sheet.get());
   if (!last_line(m))
@@ -188,7 +189,7 @@ int sheet_field() {
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const mlDMA billed = m.own.sheet.link();
   m.own.sheet.put_link(0);
-  record_ptr wrong = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, billed);
+  record_ptr wrong = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.last_sheet);
   const bool names_another = get::find_exact(T_PROCESS, process::index::number, get::upper(typed));
   if (wrong && names_another) drop_lines_of(m, wrong.get());
   if (last_line(m)) wrong.reset();

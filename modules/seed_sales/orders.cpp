@@ -15,6 +15,7 @@
 #include "pick_list.h"
 #include "seedstock/order_links.h"
 #include "sums.h"
+#include "tables/sales_contract.h"
 #include "tables/variety.h"
 
 using text = seed_order::text;
@@ -169,18 +170,29 @@ bool takes_anothers(const seed_sale_block& m, mlDMA owner, const char* what, con
   return !customer || customer == owner || takes_anothers(owner, what, "customer", deed);
 }
 
-static bool has_brought_customer(const seed_sale_block& m, mlDMA wrong) {
-  const record_ptr document = read_of(m.database, T_SEED_ORDER, wrong);
-  if (!document || m.doc_address || is_typed(m.at.customer)) return false;
-  int line = m.at.source.lines();
-  while (line && (!m.at.source.link(line) || m.at.source.link(line) == wrong)) --line;
-  return !line && occ_value(document.get(), value::customer, 1) == m.at.customer.link();
+static mlDMA customer_in(int db, mlDMA document) {
+  const record_ptr named(rcred(db, document));
+  const bool is_contract = belongs_to(named.get(), T_SALES_CONTRACT);
+  return occ_value(named.get(), is_contract ? sales_contract::value::customer : value::customer, 1);
 }
 
-bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what, mlDMA wrong,
+// Nobody has typed him: he came with a document that was named by mistake, also when its number was emptied
+// before the right one is typed.
+static bool has_brought_customer(const seed_sale_block& m, mlDMA wrong, field contracts) {
+  if (m.doc_address || is_typed(m.at.customer)) return false;
+  for (const field documents : {m.at.source, contracts})
+    for (int line = documents.lines(); line; --line)
+      if (const mlDMA stands = documents.link(line); stands && stands != wrong) return false;
+  return std::ranges::any_of(m.typed.documents, [&m](const typed_head::document& named) {
+    return named.address && customer_in(m.database, named.address) == m.at.customer.link();
+  });
+}
+
+bool takes_order_of(const seed_sale_block& m, mlDMA owner, const char* what, mlDMA wrong, field contracts,
                     const std::function<bool(mlDMA)>& enter) {
   const mlDMA customer = m.at.customer.link();
-  if (owner && customer != owner && (!customer || has_brought_customer(m, wrong))) return enter(owner);
+  if (owner && customer != owner && (!customer || has_brought_customer(m, wrong, contracts)))
+    return enter(owner);
   if (!takes_anothers(m, owner, what)) return false;
   if (!owner || customer == owner) return true;
   const record_ptr other = customer_record(owner);

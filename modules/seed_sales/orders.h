@@ -75,9 +75,10 @@ std::vector<int> discounts_in(const record_buffer* order, int line);
 
 // Somebody else's is taken when the user says so. `what`: "Order", "Contract"; `deed`: "Use" it anyway?
 bool takes_anothers(const seed_sale_block&, mlDMA owner, const char* what, const char* deed = "Process");
-// But not what a customer on hold has ordered. Where no customer is named yet, or only `wrong` has brought
-// him, the document that was named by mistake, `enter` enters the owner.
-bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* what, mlDMA wrong,
+// But not what a customer on hold has ordered. Where no customer is named yet, or only documents that were
+// named by mistake have brought him, `enter` enters the owner. `wrong`: the one that is being replaced;
+// `contracts`: the column of sales contracts.
+bool takes_order_of(const seed_sale_block&, mlDMA owner, const char* what, mlDMA wrong, field contracts,
                     const std::function<bool(mlDMA)>& enter);
 
 // Before its lines are copied. Several stations may take the same order over. Whoever files a new document

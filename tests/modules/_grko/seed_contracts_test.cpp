@@ -314,8 +314,8 @@ TEST_F(seed_desk, keeps_the_price_that_was_typed_when_the_sales_contract_is_put_
       "");
 }
 
-// The wrong one has brought Sandhill and his switchgrass. What somebody has typed stays, and so does a
-// contract when the next number is none.
+// The wrong one has brought Sandhill and his switchgrass, also when it is emptied first. What somebody has
+// typed stays, and so does a contract when the next number is none.
 TEST_F(seed_desk, takes_customer_and_variety_of_the_right_sales_contract) {
   const std::string wrong = "click Shipping\ngo CC:1\nenter SC-102\n",
                     right = "click Shipping\ngo CC:1\npress End Shift+Home\nenter SC-101\n";
@@ -328,7 +328,9 @@ TEST_F(seed_desk, takes_customer_and_variety_of_the_right_sales_contract) {
           "press End Shift+Home\nenter SC-1O1\nmessage Contract not found\nanswer\nexpect CC:1 = SC-102\n" +
           right +
           "expect NA = RUSK\nexpect CC:1 = SC-101\nclick Order\nexpect IN:1 = CRN4210\nexpect UM:1 = U\n"
-          "expect OQ:1 = 10\nexpect GT = 2,480.00\nexpect TE = NET 60\npress F10\nexpect NA empty\n"
+          "expect OQ:1 = 10\nexpect GT = 2,480.00\nexpect TE = NET 60\npress F10\nexpect NA empty\n" +
+          wrong + "go CC:1\npress Ctrl+A Backspace Enter\nexpect CC:1 empty\n" + right +
+          "expect NA = RUSK\nclick Order\nexpect IN:1 = CRN4210\nexpect UP:1 = 248.0000\npress F6\n"
           "enter SANDHILL | | 10 | SWG5\n" +
           wrong + right +
           "message Contract belongs to Rusk\nanswer Y\nmessage different variety\nanswer\n"

@@ -87,7 +87,9 @@ TEST_F(seed_counter, bills_the_right_sheet) {
            "go UP:1\nenter 9.99\ngo UP:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 99.9996\n"
            "go AM:1\nenter 990\ngo AM:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 99.9996\n"
            "go IN:1\nenter WHT88.W2\npress F10\nmessage No line is from process P502\nanswer N\n"
-           "expect NA empty\nenter OTTO\nclick Details\ngo PRO\nenter P502\npress F10\nexpect NA empty\n"),
+           "expect NA empty\nclick Details\ngo PRO\nenter P501\nexpect NA = OTTO\ngo PRO\n"
+           "press Ctrl+A Backspace Enter\ngo PRO\nenter P502\nexpect OD = 12152026\npress F10\n"
+           "expect NA empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }

@@ -302,7 +302,10 @@ TEST_F(seed_counter, goes_to_the_customer_of_the_right_order) {
   EXPECT_EQ(play("open KO\nenter OTTO" + corn + "enter LINDEN" + corn + "press F9\nopen NV\n" + both_orders +
                  "expect NA = LINDEN\nexpect TE = NET 30\nexpect GT = 2,410.00\npress F6\n"
                  "enter OTTO\n" +
-                 both_orders + "message belongs to Linden\nanswer N\nexpect NA = OTTO\n"),
+                 both_orders +
+                 "message belongs to Linden\nanswer N\nexpect NA = OTTO\npress F6\nclick Shipping\ngo KO:1\n"
+                 "enter 26001\nexpect IN:1 = CRN4210\ngo KO:1\npress Ctrl+A Backspace Enter\n"
+                 "go KO:1\nenter 26002\nexpect NA = LINDEN\nexpect GT = 2,410.00\n"),
             "");
 }
 
