@@ -242,6 +242,7 @@ bool check_invoice(document_block& b) {
   keep_pallet_tags(m);
   if (!head_accepted(m)) return false;
   ask_about_sheet(m);
+  if (m.changed) follow_corrected_sheet(m);
   if (!within_credit(m) || !invoice_fits_allocations(m)) return refuse_filing(nullptr);
   if (!memo_accepted(m)) return false;
   tell_others_order(m);

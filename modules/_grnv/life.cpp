@@ -376,6 +376,7 @@ constexpr document seed_invoice_document{
     .journal = true,
     .unposted = invoice_flag::not_posted,
     .is_paid = is_paid_sale,
+    .follows_source = follow_corrected_sheet,
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,

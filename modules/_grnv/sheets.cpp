@@ -1,12 +1,14 @@
 // Seed that was cleaned, treated or bagged for a customer: the sheet's TO lines, but for the first, become
 // lines of an invoice that has none yet. They go together, under the first of them.
-#include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/sheets.h"
+#include <cmath>
+#include "modules/seed_sales/seed_units.h"
 
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
+#include "grkit/pure_seed.h"
 #include "grnv.h"
 #include "keyin/keyin.h"
 #include "modules/document/finding.h"
@@ -214,29 +216,105 @@ int sheet_field() {
   return 0;
 }
 
+// The sheet's line that was billed there. The same lot may stand on it twice, as in bags of two sizes: on the
+// invoice these are in the same order. Blank: there is none.
+static sheet_line billed_on(const seed_sale_block& m, const record_buffer* sheet, int line) {
+  std::vector<sheet_line> lines = sheet ? sheet_lines(sheet, sheet_side::to) : std::vector<sheet_line>();
+  const mlDMA variety = m.at.item.link(line), lot = m.at.lot().link(line);
+  if (!variety || std::ssize(lines) < first_billed_line) return {};
+  lines.erase(lines.begin(), lines.begin() + first_billed_line - 1);
+  std::erase_if(lines, [&](const sheet_line& of) { return of.variety != variety || of.lot != lot; });
+  if (lines.empty()) return {};
+  std::size_t above = 0;
+  for (int n = lines.size() > 1 ? line - 1 : 0; n; --n)
+    above += m.at.item.link(n) == variety && m.at.lot().link(n) == lot;
+  return lines[std::min(above, lines.size() - 1)];
+}
+
+// As the invoice measures the line. 0: that can't be told.
+struct told_on_sheet {
+  amount quantity = 0, price = 0;  // with 4 and 10 decimals
+};
+static told_on_sheet measured(const seed_sale_block& m, const sheet_line& of, int line) {
+  const quiet_units quiet;
+  const seed_goods goods = goods_of(m, line);
+  double quantity = static_cast<double>(of.quantity) / quantity_one,
+         price = static_cast<double>(of.cost) / quantity_one;
+  if (of.is_blank() || !to_uomf(&quantity, of.in_unit(), unit_of(m, line), goods, &price)) return {};
+  if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
+    bulk_to_pls_f(goods, &quantity, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
+  return {std::llround(quantity * quantity_one), std::llround(price * quantity_one * exact_units)};
+}
+
 amount price_on_sheet(const seed_sale_block& sale, int line) {
   const auto& m = static_cast<const invoice_block&>(sale);
   const record_ptr sheet = read_of(m.database, T_PROCESS, m.own.sheet.link());
-  if (!sheet) return 0;
-  const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
-  for (int n = first_billed_line; n <= std::ssize(lines); ++n) {
-    const sheet_line& of = lines[n - 1];
-    if (of.variety == m.at.item.link(line) && of.lot == m.at.lot().link(line) &&
-        of.unit == m.at.unit.text(line))
-      return of.cost * exact_units;
-  }
-  return 0;
+  return measured(m, billed_on(m, sheet.get(), line), line).price;
+}
+
+// The line costs what the sheet said when it was billed, and that is something else by now.
+static bool has_former_price(const invoice_block& m, amount by_sheet, int line) {
+  const bool is_as_billed =
+      rounded_quotient(in_document_currency(m, by_sheet), exact_units) == m.at.price.number(line);
+  return by_sheet && !is_as_billed && !is_typed(m.at.price, line) && !m.at.source.link(line) &&
+         !std::ranges::count(lines_at_list(m, line), line);
 }
 
 void follow_sheet(const invoice_block& m, int line) {
   const amount by_sheet = price_on_sheet(m, line), before = exact_price(m, line);
-  const bool is_as_billed =
-      rounded_quotient(in_document_currency(m, by_sheet), exact_units) == m.at.price.number(line);
-  if (!by_sheet || is_as_billed || is_typed(m.at.price, line) || m.at.source.link(line) ||
-      !m.at.is_pls.empty(line) || std::ranges::count(lines_at_list(m, line), line))
-    return;
+  if (!has_former_price(m, by_sheet, line)) return;
   put_exact_home_price(m, by_sheet, line);
   follow_price(m, line, before);
+}
+
+static bool has_former_quantity(const invoice_block& m, amount by_sheet, int line) {
+  const auto is_former = [&](field f) { return f.quantity(line) != by_sheet && !is_typed(f, line); };
+  return by_sheet && is_former(m.at.ordered) && is_former(m.at.shipped);
+}
+
+// Counted in a unit that was put right on the sheet. A price that somebody has typed is for the right one.
+static bool has_former_unit(const invoice_block& m, const sheet_line& of, int line) {
+  const field told[] = {m.at.unit, m.at.package, m.at.ordered, m.at.shipped};
+  return !of.is_blank() && of.in_unit().unit != m.at.unit.text(line) && m.at.is_pls.empty(line) &&
+         std::ranges::none_of(told, [line](field f) { return is_typed(f, line); });
+}
+
+static void count_as_on_sheet(const invoice_block& m, const sheet_line& of, int line) {
+  m.at.unit.put(of.in_unit().unit, line);
+  m.at.package.put(of.in_unit().package, line);
+  renew_fees(m, line);
+  put_cost(m, line);
+}
+
+static std::string told(const invoice_block& m, const sheet_line& of, int line) {
+  return quantity_text(of.quantity) + " " + of.in_unit().unit + " " + m.at.item.text(line) + " at " +
+         quantity_text(of.cost);
+}
+
+bool follow_corrected_sheet(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  const record_ptr sheet = read_of(m.database, T_PROCESS, m.doc_address ? m.own.sheet.link() : 0);
+  if (!sheet || m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
+  std::vector<std::pair<int, sheet_line>> others;
+  std::string question = "Process " + m.own.sheet.text() + " was put right. It says now";
+  for (int line = 1; line <= last_line(m); ++line) {
+    const sheet_line of = billed_on(m, sheet.get(), line);
+    const told_on_sheet now = measured(m, of, line);
+    if (!has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line)) continue;
+    others.emplace_back(line, of);
+    question += "\r" + told(m, of, line);
+  }
+  question += "\rCharge that";
+  if (others.empty() || !ask_yes_no(message::caution, question.c_str()) || !document_edited(m)) return false;
+  for (const auto& [line, of] : others) {
+    if (has_former_unit(m, of, line)) count_as_on_sheet(m, of, line);
+    const amount quantity = measured(m, of, line).quantity;
+    if (has_former_quantity(m, quantity, line)) m.at.ordered.put_quantity(quantity, line);
+    ordered_typed(m, line);
+  }
+  add_up_invoice(m);
+  redisplay();
+  return true;
 }
 
 void ask_about_sheet(invoice_block& m) {

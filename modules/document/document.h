@@ -223,6 +223,9 @@ struct document {
   int entry;
   std::uint32_t unposted;  // flags of one that isn't in the books yet: the period doesn't count
   bool (*is_paid)(const document_block&);  // whoever edits such an invoice is told
+  // Somebody files it as it stands, but it was made from another document that has been put right since.
+  // True: he wants it to follow, and the hook has changed it on the screen.
+  bool (*follows_source)(document_block&);
   // Where filing takes long, the user goes on typing meanwhile (modules/README.md, "In the background").
   bool in_background;
   std::uint32_t refile_right, delete_right;

@@ -555,8 +555,11 @@ bool file_checked(document_block& b) {
 static bool file_as_asked(document_block& b) {
   const PWS* task = current_pws();
   if (task->has(flag::changed) && !cell_edited(b)) return false;
-  if (b.doc_address && !b.stored_loaded) {
-    if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, filed::no);
+  const bool files_it = task->last_key == key::f10;
+  const bool follows =
+      files_it && !b.changed && b.doc_address && b.kind->follows_source && b.kind->follows_source(b);
+  if (b.doc_address && !b.stored_loaded && !follows) {
+    if (b.memorize_key || b.copy_key || b.stay_key || files_it) finish(b, filed::no);
     return true;
   }
   if (b.changed) renew_settings(b);

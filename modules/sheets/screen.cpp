@@ -11,12 +11,14 @@
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
 #include "seedstock/following.h"
+#include "seedstock/lot_lines.h"
 #include "seedstock/varieties.h"
 #include "seedstock/when_filed.h"
 #include "seriesdefs/seriesdefs.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
+#include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
@@ -321,11 +323,25 @@ bool head_accepted(const any_sheet& m, field number, field flags) {
          refuse_filing("You must use F8 to void a document", flags);
 }
 
+// The invoice that has charged for the sheet: it has sold out of one of its lots.
+static std::string invoice_of_sheet(int db, const record_buffer* sheet) {
+  std::set<mlDMA> seen;
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to))
+    for (const lot_line& sold : lines_of_lot(db, l.lot ? l.lot : l.variety)) {
+      if (sold.kind != cost_of::invoice || !seen.insert(sold.document).second) continue;
+      const record_ptr invoice = read_of(db, T_SEED_INVOICE, sold.document);
+      if (occ_value(invoice.get(), seed_invoice::value::sheet, 1) == head_of(sheet)->address)
+        return "Invoice " + text_in(invoice.get(), seed_invoice::text::number);
+    }
+  return "An invoice";
+}
+
 void tell_of_invoice(const any_sheet& m) {
-  if (m.changed && fixed_int(m.working_record, process::fixed::flags) & process::flags::billed_up)
-    show_alert(
-        alert::plain,
-        "An invoice has charged for this seed.\rIf quantity or price have changed, put that right, too.");
+  if (!m.changed || !(fixed_int(m.working_record, process::fixed::flags) & process::flags::billed_up)) return;
+  const std::string invoice = invoice_of_sheet(m.database, m.working_record);
+  show_alert(alert::plain, (invoice + " has charged for this seed.\rIf quantity or price have changed, "
+                                      "file that again, too.")
+                               .c_str());
 }
 
 bool is_found(field typed, const char* error) {

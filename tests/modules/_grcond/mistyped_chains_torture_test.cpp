@@ -27,6 +27,7 @@ struct document {
   char letter;                         // of its number
   std::string begins = "";             // steps that are always right
   std::vector<cell> cells;
+  bool follows = false;  // it is filed again when what it was made from was put right
 };
 
 struct chain {
@@ -121,6 +122,28 @@ document sale_of(const std::string& lot, const std::string& package, const std::
                     {"LOC:1", place, "Shipping"}}};
 }
 
+// The first line that comes out isn't charged.
+const document cleaning_for_customer = {.screen = "PROCESS",
+                                        .number = "PN",
+                                        .page = "Seed",
+                                        .letter = 'P',
+                                        .begins = "go PR\nenter 1,K\ngo IT:1\nenter ALF301.K3 | 50\n",
+                                        .cells = {{"NA", "owner"},
+                                                  {"IF:1", "raw lot"},
+                                                  {"QF:1", "raw quantity"},
+                                                  {"AF:1", "raw cost"},
+                                                  {"IT:2", "clean lot"},
+                                                  {"U2:2", "clean unit"},
+                                                  {"QT:2", "clean quantity"}}};
+const document charging = {
+    .screen = "NV",
+    .number = "NV",
+    .page = "Sale",
+    .letter = 'S',
+    .begins = "click Details\ngo PRO\nenter P1\nclick Sale\n",
+    .cells = {{"NA", "owner"}, {"IN:1", "clean lot"}, {"UP:1", "price"}, {"DE:1", "words"}},
+    .follows = true};
+
 const std::vector<told> of_sale = {{"customer", {"RUSK", "PINE"}},
                                    {"sold quantity", {"4", "2"}},
                                    {"price", {"4.00", "5.50"}, told::at_times},
@@ -152,6 +175,17 @@ const chain chains[] = {
     {"cleaned_and_sold",
      all_of({{"raw lot", {"ALF301.A25", "ALF301.A26"}}}, {of_cleaning, of_sale}),
      {cleaning, sale_of("clean lot", "clean package", "place")}},
+    {"cleaned_and_charged",
+     {{"owner", {"RUSK", "LINDEN"}},
+      {"raw lot", {"CLV12.C3", "BRM40.B7"}},
+      {"raw quantity", {"500", "800"}},
+      {"raw cost", {"1.90", "2.20"}, told::at_times},
+      {"clean lot", {"ALF301.A25", "ALF301.A26"}},
+      {"clean quantity", {"400", "300"}},
+      {"clean unit", {"L", "B"}, told::at_times},
+      {"price", {"4.00", "5.50"}, told::at_times},
+      {"words", {"As agreed", "Blue"}, told::at_times}},
+     {cleaning_for_customer, charging}},
     {"wheat_cleaned_and_sold",
      all_of({{"process", {"1,K", "1", "D"}},
              {"raw lot", {"WHT88.W1-R", "WHT88.W2"}},
@@ -189,7 +223,7 @@ constexpr char may_hear[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\npass exceed | Y\n"
     "pass prohibited\npass ORGANIC\npass more of\npass was taken at another cost\npass at its former cost\n"
     "pass are taken | Y\npass Split this line | N\npass Correct them | Y\npass has cost what it should\npass "
-    "for a receiver's load | Y\n";
+    "for a receiver's load | Y\npass has charged for this seed\npass was put right | Y\n";
 
 struct work {
   std::vector<typed_text<told>> texts;
@@ -235,13 +269,15 @@ struct mistyped_chains : testing::TestWithParam<chain>, compared_documents {
   }
   static std::string put_right(const document& d, const work& w) {
     const std::string steps = told_on(d, w, telling::what_was_wrong);
-    return steps.empty() ? "" : find(d) + "expect @ = Select:\n" + steps + left();
+    return steps.empty() && !d.follows ? "" : find(d) + "expect @ = Select:\n" + steps + left();
   }
   // All that was made or sold costs what its seed did.
   static std::string followed() {
     std::string steps = "open LOTCOST\n";
-    for (int round = 0; round < 2; ++round)
+    for (int round = 0; round < 2; ++round) {
       for (const auto& [lot, variety] : own_lots) steps += "go LOT\nenter " + lot + "\npress F7\n";
+      steps += "go LOT\nenter A25\npress F7\ngo LOT\nenter A26\npress F7\n";
+    }
     return steps + "press F9\n";
   }
   std::string done(const work& w, std::size_t wrong_ones) const {

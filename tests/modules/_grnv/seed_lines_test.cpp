@@ -96,7 +96,7 @@ TEST_F(seed_counter, bills_the_right_sheet) {
 
 // 290 pounds were typed on the sheet and billed at 4.7059, but 920 came out. The second invoice has a price
 // of its own.
-TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now_when_its_quantity_is_put_right) {
+TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now) {
   const std::string found = "expect @ = Select:\n", refiled = "press F10\nexpect @ = Add:\n";
   const auto cleaned = [](const std::string& lot) {
     return "enter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.SCR | 50 | ALF301." + lot +
@@ -108,15 +108,19 @@ TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now_when_its_quantity_i
   };
   const auto put_right = [&](const std::string& sheet) {
     return "go PN\nenter " + sheet + "\n" + found + "go QT:2\nenter 920\npress F10\n" +
-           "message An invoice has charged\nanswer\nexpect @ = Add:\n";
+           "message has charged for this seed\nanswer\nexpect @ = Add:\n";
   };
   EXPECT_EQ(
       play("pass add it now | Y\npass below cost\npass used at its former cost\nopen PROCESS\n" +
            cleaned("K1") + cleaned("K2") + "press F9\nopen NV\n" + billed("P501", "") +
            billed("P502", "go UP:1\nenter 5.00\n") + "press F9\nopen PROCESS\n" + put_right("P501") +
            put_right("P502") + "press F9\nopen NV\ngo NV\nenter 1001\n" + found +
+           "press F10\nmessage 920 L ALF301.K1 at 1.6495\nanswer N\nexpect @ = Add:\ngo NV\nenter 1001\n" +
+           found +
            "expect UP:1 = 4.7059\ngo QO:1\nenter 920\nexpect UP:1 = 1.6495\nexpect AM:1 = 1,517.54\n" +
-           refiled + "go NV\nenter 1002\n" + found + "go QO:1\nenter 920\nexpect UP:1 = 5.0000\n" + refiled),
+           refiled + "go NV\nenter 1002\n" + found +
+           "press F10\nmessage 920 L ALF301.K2\nanswer Y\nexpect @ = Add:\ngo NV\nenter 1002\n" + found +
+           "expect QS:1 = 920\nexpect UP:1 = 5.0000\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
