@@ -81,7 +81,8 @@ void pay_copy_beside_salary(const wg_block& b, int line) {
   if (who.salary && kind_of(b.at, line) & pay_kind::salary) pay_beside_salary(b, who, line);
 }
 
-// The line has become work, and stands above the line that bears his salary: now it does.
+// The line has become work, or lost a mistyped rate, and stands above the one that bears his salary: now it
+// does.
 void take_salary_up(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (!who.salary || !may_bear_salary(b, who, line)) return;
@@ -185,14 +186,21 @@ int move_salary(const wg_block& b, const worker& who, int line, const former_pay
 }
 
 // The days behind a line go by the rate that was typed there, if that is for hours at work. `before`: what
-// they went by until it was called otherwise; 0: their own.
+// they went by until it was called otherwise; 0: their own. Those that gave it up then get it back when that
+// was a mistake, also the one that has borne the salary since. What another line's salary pays stays so.
 void pay_days_behind(const wg_block& b, const worker& who, int line, amount before) {
   const ticket_fields& at = b.at;
   if (rate_typed_above(b, line + 1) == before) return;
   for (int n = line + 1; n <= at.hours.lines(); ++n) {
     const std::uint32_t kind = kind_of(at, n);
-    if (is_no_hour_at_work(kind) || !at.wage_code.empty(n)) continue;
-    if (at.rate.number(n) != rate_for(b.rules, kind, before ? before : own_rate(b, who, n))) return;
+    const bool gets_it_back = !before && has_given_way(at.rate, n),
+               is_in_salary = who.salary && at.rate.empty(n) && has_salary_elsewhere(at, n);
+    if (!at.wage_code.empty(n) || (!gets_it_back && (is_in_salary || is_no_hour_at_work(kind)))) continue;
+    const amount followed = rate_for(b.rules, kind, before ? before : own_rate(b, who, n));
+    if (!gets_it_back && at.rate.number(n) != followed) return;
+    forget_given_up(at.rate, n);
+    if (before) set_aside(at.rate, n);
+    if (gets_it_back) at.kind.put(letters(kind & ~pay_kind::salary), n);
     forget_typed(at.rate, n);
     renew_rate(b, who, n);
     cost_pay(b, who, n);
@@ -292,6 +300,7 @@ int rate_field() {
   b.came_by_itself = is_emptied && typed.has_hours && !(typed.kind & pay_kind::piecework);
   if (b.came_by_itself) renew_rate(b, who, line);
   pay_alike(b, who, line, former);
+  if (is_emptied) take_salary_up(b, who, line);
   cost_pay(b, who, line);
   cost_days_in_salary(b, who, line);
   put_totals(b);
@@ -303,6 +312,7 @@ int rate_field() {
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
   if (!code.has_rate) return;
+  forget_given_up(b.at.rate, line);
   give_way(b.at.rate, b.at.wage_code, line);
   forget_typed(b.at.rate, line);
   if (code.letters.empty()) {

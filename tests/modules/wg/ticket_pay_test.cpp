@@ -166,6 +166,21 @@ TEST_F(time_ticket, pays_a_salary_by_its_first_line_in_whichever_order_lines_and
             "");
 }
 
+// Dana's first day got the rate of an hour, and was called vacation: both were mistakes, or only the second.
+// Days that were typed below the rate had it, too.
+TEST_F(time_ticket, pays_a_first_day_as_before_that_got_a_wrong_rate_and_a_wrong_kind) {
+  const std::string first = new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | | | | 8\n",
+                    others = "go DT:2\nenter 06022026 | | | | 8\ngo DT:3\nenter 06032026 | | | | 8\n",
+                    rate = "go RT:1\npress Home Shift+End\nenter 30.00\n" + told("are these hours", "Y"),
+                    away = "go CD:1\nenter 5\n", at_work = "go CD:1\npress Home Shift+End Delete Enter\n",
+                    no_rate = "go RT:1\npress Home Shift+End Delete Enter\n",
+                    salaried = "expect RT:1 = 2,450.00\nexpect RT:2 empty\nexpect TW = 2,450.00\npress F6\n";
+  EXPECT_EQ(company.play(first + others + rate + away + at_work + "expect TW = 2,690.00\n" + no_rate +
+                         salaried + first + others + rate + away + no_rate + at_work + salaried + first +
+                         rate + others + away + at_work + "expect TW = 720.00\n" + no_rate + salaried),
+            "");
+}
+
 // Beside her salary Dana has 30.00 for each hour of the other lines, also for a holiday.
 TEST_F(time_ticket, pays_salary_and_hours_alike_whenever_the_holiday_is_typed) {
   {
