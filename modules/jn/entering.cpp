@@ -28,6 +28,7 @@ job_bill job_bill_of(const jn_block& b) { return {b.at.to_bill, b.at.margin}; }
 void put_debit(const jn_block& b, amount debit, int line) {
   b.at.debit.put_amount(std::max<amount>(debit, 0), line);
   b.at.credit.put_amount(std::max<amount>(-debit, 0), line);
+  b.at.later_cost.clear(line);
   renew_job_bill(job_bill_of(b), std::abs(debit), line);
 }
 
@@ -159,7 +160,7 @@ std::vector<int> proposed_below(const jn_block& b, mlDMA item, int line) {
   std::vector<int> lines;
   for (int n = line + 1; item && n <= b.at.item.lines(); ++n)
     if (quantity_of(b.at, n) < 0 && shares_goods(b, b.at.item.link(n), item) && !typed_cost(b, n) &&
-        debit_of(b.at, n) == value_on(b, n))
+        posted_debit(b.at, n) == value_on(b, n))
       lines.push_back(n);
   return lines;
 }

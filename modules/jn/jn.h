@@ -23,6 +23,7 @@ struct entry_fields {
   field updates_cost;  // "Y": what comes in sets its item's cost
   field account, debit, credit, description, quantity_in, quantity_out, item, price;  // lines
   field to_bill, margin, billed, job_cost, job_sales;                                 // what a job is charged
+  field later_cost;  // of the credit: what goods that came later have cost more, which is posted by itself
   field total_debit, total_credit, import_file;
 };
 
@@ -53,6 +54,9 @@ void remember_centre(mlDMA centre);  // for new entries
 
 inline amount debit_of(const entry_fields& at, int line) {
   return at.debit.number(line) - at.credit.number(line);
+}
+inline amount posted_debit(const entry_fields& at, int line) {
+  return debit_of(at, line) + at.later_cost.number(line);
 }
 inline bool is_of_balances(const jn_block& b, record_buffer* copy = nullptr) {
   return b.at.balances.in(copy).text().starts_with('X');

@@ -36,6 +36,7 @@ constexpr known_label<at> labels[] = {
     {"JAM", &at::to_bill,         optional},
     {"JMG", &at::margin,          optional},
     {"JBD", &at::billed,          optional},
+    {"JLC", &at::later_cost,      optional},
     {"JCS", &at::job_cost,        optional},
     {"JSA", &at::job_sales,       optional},
 
@@ -71,6 +72,7 @@ constexpr document_field fields[] = {
     {.label = "RE",  .text = text::reversing_date, .search = by::function, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,    .not_copied = true},
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
+    {.label = "JLC", .not_copied = true},
     {.label = "@TYE", .text = text::lines_typed,   .not_copied = true},
     {"FL",  0, by::flags},
     {.label = "PC",  .links = value::centre},

@@ -53,9 +53,11 @@ std::string show_entry(document_block& base) {
   account_texts accounts;
   for (int line = 1; line <= std::max(postings.lines(), quantities.lines()); ++line) {
     const int posting = static_cast<int>(postings.number(line));
-    const amount posted = amounts.number(posting);
+    const amount later = b.at.later_cost ? number_in(entry, jn::text::cost_since, line) : 0,
+                 posted = amounts.number(posting) - later;
     accounts.put(b.at.account, posted_account(journal, posting), line);
     if (posted) (posted < 0 ? b.at.credit : b.at.debit).put_number(std::abs(posted), line);
+    if (later) b.at.later_cost.put_number(later, line);
     show_quantity(b, quantities.number(line), posted, line);
   }
   for (int line = occ_count_values(entry, jn::value::billing_invoice); line; --line)

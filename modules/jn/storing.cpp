@@ -367,11 +367,11 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
 void add_job_lines(const filing& f, journal_entry& e, column& postings) {
   const jn_block& b = entry_of(f.notes);
   record_buffer* screen = f.screen.get();
-  const column credits(screen, b.at.credit);
+  const column credits(screen, b.at.credit), later_costs(screen, b.at.later_cost);
   std::vector<std::pair<composite_account, amount>> jobs;
   for (int line = 1; line <= last_entry_line(b.at, screen); ++line) {
     composite_account account = b.at.account.in(screen).account(line);
-    const amount taken = credits.number(line);
+    const amount taken = credits.number(line) - later_costs.number(line);
     if (!taken && !b.at.item.in(screen).link(line)) continue;
     postings.put_number(line, e.add(account, -taken));
     account.account = work_in_progress(b, read_of(b.database, T_JOB, account.job).get());
