@@ -5,6 +5,7 @@
 #include "get/costing.h"
 #include "get/taken_goods.h"
 #include "lines.h"
+#include "movers.h"
 #include "records.h"
 #include "seedstock/lot_entries.h"
 #include "short_sales.h"
@@ -98,10 +99,26 @@ amount settled_for(const record_buffer* document, int settled, mlDMA item) {
   return total_for(item, settled_in(document, settled)).cents;
 }
 
+static bool is_rest_of(amount cents, amount quantity) {
+  return std::abs(cents) <= 1 + quantity / units_in_cent;
+}
+
 amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity) {
   amount rest = 0;
   for (const settled_item& of : parts_for(item, settled_in(document, settled))) rest += of.day ? 0 : of.cents;
-  return std::abs(rest) <= 1 + quantity / units_in_cent ? rest : 0;
+  return is_rest_of(rest, quantity) ? rest : 0;
+}
+
+int last_to_take(const record_buffer* document, int taken, mlDMA item, amount& quantity) {
+  const column lines(document, taken);
+  for (int line = lines.lines(); line; --line)
+    for (const get::taken_goods& goods : get::removal_in(lines[line])) {
+      if (goods.item != item || goods.came_in()) continue;
+      quantity = 0;
+      for (const get::stock_entry& part : goods.parts) quantity += part.quantity;
+      return line;
+    }
+  return 0;
 }
 
 // With the components of kits, and what the stored version has settled: that was just taken back.
@@ -192,6 +209,22 @@ static void give_to_short_sales(const record_buffer* document, const filing* cor
   std::erase_if(all, [](const settled_item& of) { return !of.cents; });
 }
 
+// What the unit costs of the last goods couldn't tell is a cost of the line that took them.
+static void give_to_last_line(const document_block& b, const record_buffer* document, mlDMA item,
+                              const settling_accounts& of_item, std::uint16_t day,
+                              const posted_accounts& account_at, settled_items& all) {
+  const document_fields* const at = belongs_to(document, T_VB) ? nullptr : fields_of(document);
+  amount quantity = 0;
+  const int line = at && !all.empty() ? last_to_take(document, at->taken, item, quantity) : 0;
+  const auto rest = std::ranges::find_if(all, [&](const settled_item& of) {
+    return of.item == item && of.day == day && is_rest_of(of.cents, quantity);
+  });
+  if (!line || rest == all.end() || !sells_at_own_cost(b, item)) return;
+  const settling_accounts own =
+      accounts_of_sale(share_of_line(document, line, day, account_at), of_item, b.database);
+  rest->of_line = own == of_item ? settling_accounts{} : own;
+}
+
 // A correction later than the document's date leaves on its day what was settled before; but what the
 // document's own lines, or sales that were short, were given of that is posted anew.
 static settled_items by_day(const record_buffer* item, const settled_items& before, std::uint16_t day,
@@ -252,6 +285,11 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
       std::erase_if(parts, [](const settled_item& of) { return !of.is_of_line(); });
     else if (!keeps_goods)
       give_to_short_sales(f.record.get(), nullptr, now.get(), *accounts, day, day == date, parts);
+    if (accounts)
+      give_to_last_line(
+          b, f.record.get(), address, *accounts, day,
+          [&](int posting) { return posting ? account_of(e.lines[posting - 1]) : composite_account{}; },
+          parts);
     if (parts.empty()) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
@@ -275,6 +313,7 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
                    const std::set<mlDMA>& items, const std::vector<kept_posting>& kept,
                    const filing& corrected, journal_entry& e) {
   const std::uint16_t day = day_of_correction(date);
+  const auto account_at = [&](int posting) { return posted_account(journal_of(document).get(), posting); };
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
@@ -293,7 +332,10 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
     if (posted.empty() && !less && due.empty()) continue;
     const amount less_for_goods = averages(b, item.get()) ? less : 0;
     const auto accounts = accounts_to_settle(b, item.get(), e);
-    if (accounts) give_to_short_sales(document, &corrected, item.get(), *accounts, day, false, due);
+    if (accounts) {
+      give_to_short_sales(document, &corrected, item.get(), *accounts, day, false, due);
+      give_to_last_line(b, document, address, *accounts, day, account_at, due);
+    }
     for (const settled_item& of : posted) add_to(due, {address, -of.cents, 0, day, of.of_line});
     std::erase_if(due,
                   [&](const settled_item& of) { return is_nothing(of) || (!accounts && !of.is_of_line()); });

@@ -51,6 +51,8 @@ bool sells_at_own_cost(const document_block&, mlDMA item);  // what its goods ha
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
 // Of that, what unit costs couldn't tell of the last goods there were. More is other sales' cost.
 amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity);
+// The line that took the last of the item, and how many. 0: none did.
+int last_to_take(const record_buffer* document, int taken, mlDMA item, amount& quantity);
 // The books lose these cents for a line's goods besides, and they come back with them. Gives the item that
 // bears them: of a kit, a component.
 mlDMA lose_besides(mlDMA item, std::string& taken, amount cents);

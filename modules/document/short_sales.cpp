@@ -102,7 +102,9 @@ struct sharing {
           if (goods.item == item && all.contains(-part.number))
             own.shortages.emplace_back(-part.number, part.quantity);
       if (own.shortages.empty()) continue;
-      own.share = share_of(document, *at, line, day);
+      const record_ptr journal = journal_of(document);
+      own.share = share_of_line(document, line, day,
+                                [&](int posting) { return posted_account(journal.get(), posting); });
       of_day.push_back(std::move(own));
     }
   }
@@ -129,30 +131,28 @@ struct sharing {
     s.dearer -= share;
     return share;
   }
-
-  // But for the cents.
-  static sale_share share_of(const record_buffer* document, const document_fields& at, int line,
-                             std::uint16_t day) {
-    const record_ptr journal = journal_of(document);
-    composite_account stock = posted_account(journal.get(), posting_in(document, at.stock_posting, line)),
-                      cost;
-    if (at.table == T_INVOICE) {
-      cost = posted_account(journal.get(), posting_in(document, nv::text::cost_posting, line));
-    } else if (std::exchange(stock.job, 0)) {
-      std::ranges::copy(stock.centres, cost.centres);
-      return {day, stock, cost, 0};
-    } else if (at.table == T_JN) {
-      cost = posted_account(journal.get(), balancing_posting(document));
-    }
-    if (!cost.account) return {day, {}, {}, 0};
-    return {day, stock, cost, 0};
-  }
 };
 
 // Else it matters which sale comes first.
 bool are_all_ended(const shortages& all) {
   return std::ranges::none_of(all, [](auto& of) { return of.second.open || of.second.has_others; });
 }
+}
+
+sale_share share_of_line(const record_buffer* document, int line, std::uint16_t day,
+                         const posted_accounts& account_at) {
+  const document_fields& at = *fields_of(document);
+  composite_account stock = account_at(posting_in(document, at.stock_posting, line)), cost;
+  if (at.table == T_INVOICE) {
+    cost = account_at(posting_in(document, nv::text::cost_posting, line));
+  } else if (std::exchange(stock.job, 0)) {
+    std::ranges::copy(stock.centres, cost.centres);
+    return {day, stock, cost, 0};
+  } else if (at.table == T_JN) {
+    cost = account_at(balancing_posting(document));
+  }
+  if (!cost.account) return {day, {}, {}, 0};
+  return {day, stock, cost, 0};
 }
 
 // Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of

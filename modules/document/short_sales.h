@@ -2,6 +2,7 @@
 // was booked for them belongs to those sales: to their accounts and centres, and to their days, where the
 // bill has an earlier date: on that the goods still lay there.
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "composite_account.h"
@@ -15,6 +16,10 @@ struct sale_share {
   composite_account stock, cost;
   amount cents;
 };
+// To which a line that takes goods is posted, but for the cents. `account_at`: of its journal record's lines.
+using posted_accounts = std::function<composite_account(int posting)>;
+sale_share share_of_line(const record_buffer* document, int line, std::uint16_t day,
+                         const posted_accounts& account_at);
 // Of what the document has brought of the item; its lines have moved their goods by now. `corrected`: a
 // document that is being put right or taken back, and on file as it was, may be one of the sales. Null: there
 // is none.

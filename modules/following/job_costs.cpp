@@ -59,15 +59,24 @@ get::value dearer_for(const short_line& of, mlDMA item, const get::stock_entry& 
   return dearer;
 }
 
-// What the line was short of has cost so much more than was booked for it. Nothing: another rule tells what
-// the goods cost, or they came so long ago that the item doesn't know.
+// What unit costs couldn't tell of the last goods there were.
+amount rest_for(const short_line& of, mlDMA item) {
+  const document_fields& at = *fields_of(of.entry);
+  amount quantity = 0;
+  return last_to_take(of.entry, at.taken, item, quantity) == of.line
+             ? rest_settled_for(of.entry, at.settled, item, quantity)
+             : 0;
+}
+
+// The line's goods have cost so much more than was booked for them. Nothing: another rule tells what they
+// cost, or what it was short of came so long ago that the item doesn't know.
 std::optional<amount> dearer_by_now(const document_block& b, const short_line& of, mlDMA item,
                                     const std::string& taken) {
   const record_ptr r = read_of(b.database, T_ITEM, item);
   const get::removal gone = get::removal_in(taken);
-  if (!r || get::is_of_set(gone, item) || !sells_at_own_cost(b, item) ||
-      (costing_rule(b) | get::rules_of(r.get())) & stock_rule::average_cost)
-    return std::nullopt;
+  if (!r || get::is_of_set(gone, item) || !sells_at_own_cost(b, item)) return std::nullopt;
+  const amount rest = rest_for(of, item);
+  if ((costing_rule(b) | get::rules_of(r.get())) & stock_rule::average_cost) return rest;
   get::value more = 0;
   for (const get::taken_goods& goods : gone)
     for (const get::stock_entry& part : goods.parts) {
@@ -76,7 +85,7 @@ std::optional<amount> dearer_by_now(const document_block& b, const short_line& o
       if (came.empty()) return std::nullopt;
       more += dearer_for(of, item, part, came);
     }
-  return rounded_quotient(more, get::cent);
+  return rounded_quotient(more, get::cent) + rest;
 }
 
 // What was moved before stays on its day. Else it is that of the bill, unless the goods were taken later.
@@ -134,6 +143,8 @@ std::vector<std::string> shortages_of(const record_buffer* item) {
 std::set<mlDMA> entries_short_of_goods(const filing& f) {
   const int db = f.notes.database, item = f.notes.kind->lines.goods[0];
   std::set<mlDMA> goods, entries;
+  if (belongs_to(f.record.get(), T_JN) && *occ_text(f.record.get(), jn::text::settled, 0))
+    entries.insert(f.address);
   for (const record_buffer* version : {f.old_record.get(), f.record.get()})
     for (int line = occ_count_values(version, item); line; --line)
       add_pieces(db, occ_value(version, item, line), goods);
@@ -142,7 +153,7 @@ std::set<mlDMA> entries_short_of_goods(const filing& f) {
     if (shortages.empty() && !f.old_record) continue;  // nearly always
     const auto was_short = [&](const record_buffer* entry) {
       const char* const taken = occ_text(entry, jn::text::taken, 0);
-      return *occ_text(entry, jn::text::cost_since, 0) ||
+      return *occ_text(entry, jn::text::cost_since, 0) || *occ_text(entry, jn::text::settled, 0) ||
              std::ranges::any_of(shortages, [&](auto& name) { return std::strstr(taken, name.c_str()); });
     };
     key_run run(T_JN, jn::index::item, address);

@@ -1,9 +1,11 @@
 // What a job has taken before its bill was typed costs the job what the goods did.
 //
 // They left the stock at their usual cost, and the bill has posted to the cost of sales what they have cost
-// beside that (document/short_sales.h). From there their entry moves it into the job's work in progress. That
-// is worked out anew whenever something brings such goods, or has moved them and is put right or voided: so
-// nobody has to take it back. Goods at average cost bear it themselves, and a standard stays what it is.
+// beside that (document/short_sales.h). From there their entry moves it into the job's work in progress, and
+// so it does with the cents that unit costs couldn't tell of the last goods there were. That is worked out
+// anew whenever something brings such goods, or has moved them and is put right or voided: so nobody has to
+// take it back. Goods at average cost bear it themselves, but for those cents, and a standard stays what it
+// is.
 #pragma once
 #include "modules/document/document.h"
 

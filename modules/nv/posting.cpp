@@ -384,15 +384,15 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   entry e(f);
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
+  e.sales_lines.put_into(invoice, nv::text::sales_posting);
+  e.cost_lines.put_into(invoice, nv::text::cost_posting);
+  e.stock_lines.put_into(invoice, nv::text::stock_posting);
   const bool layaway = is_layaway(invoice);
   if (!layaway &&
       !settle_stock(f, e, tj::kind::sales_invoice, nv::text::taken, nv::text::settled, e.followers->goods()))
     return false;
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);
-  e.sales_lines.put_into(invoice, nv::text::sales_posting);
-  e.cost_lines.put_into(invoice, nv::text::cost_posting);
-  e.stock_lines.put_into(invoice, nv::text::stock_posting);
 
   const bool paid_up = fixed_int(invoice, nv::fixed::flags) & nv::flags::paid_up;
   posting_head head{.name = e.m.at.customer.in(f.screen.get()).link(),

@@ -19,7 +19,7 @@ struct any_entry : invoice {
     for (const mlDMA at : all(T_JN)) {
       const record_ptr r = read_of(db, T_JN, at);
       const int journals = occ_count_values(r.get(), jn::value::journal);
-      journal_records += journals;
+      for (int n = journals; n; --n) journal_records += occ_value(r.get(), jn::value::journal, n) != 0;
       if (fixed_int(r.get(), jn::fixed::flags) & flags::voided) continue;
       for (int n = journals; n; --n) {
         const record_ptr journal = read_of(db, T_TJ, occ_value(r.get(), jn::value::journal, n));

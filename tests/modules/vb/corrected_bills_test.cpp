@@ -567,6 +567,8 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_t
   const auto right = books(bill + taken("120"));
   EXPECT_EQ(std::get<1>(right), 1'500'00);
   EXPECT_EQ(books(taken("120") + bill), right);
+  EXPECT_EQ(books(taken("120") + bill + entry + "expect CR:1 = 1,500.00\ngo CM\nenter Barn\n" + filed), right)
+      << "the entry shows what the job bears";
   EXPECT_EQ(books(taken("120") + buy("50", "RAKE", "1.50") + stored_bill + "go UP:1\nenter 15.00\n" + filed),
             right);
   EXPECT_EQ(books(taken("110") + bill + entry + "go QO:1\nenter 120\n" + filed), right);
@@ -591,6 +593,29 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_it_nothing_tha
   EXPECT_EQ(job_cost(buy("10", "RAKE", "15.00")), 120'00);
   EXPECT_EQ(job_cost(buy("10", "RAKE", "15.00") + next), 130'00);
   EXPECT_EQ(job_cost(buy("10", "RAKE", "1.50") + next + other_price), 130'00);
+}
+
+// A hundred rakes at 12.00 and the others at 12.01 have cost 12.0066 each, and three cents more.
+TEST(goods_that_empty_a_stock_bought_at_two_costs, cost_to_the_cent_whoever_has_taken_them) {
+  for (const char* costing : {oldest_first, average}) {
+    const auto costs = [costing](const std::string& steps) {
+      costed_firm firm;
+      firm.after(costing, buy("201", "RAKE", "12.01") + steps);
+      charge_totals job;
+      for_each_charging(firm.db, firm.read(T_JOB, "J100").get(),
+                        [&](const charging_document& d) { job.add(d); });
+      return std::pair(costs_by_centre(firm), job.cost);
+    };
+    const std::string sale = "open NV\nenter BAKER | | 301 | RAKE\ngo AC:1\nenter 4040.10\n" + filed,
+                      other_centre = "open NV\n" + recall("1001") + "go AC:1\nenter 4040.20\n" + filed,
+                      job = "open INVJOB\nenter 301 | RAKE | 1230.10+J100\n" + filed,
+                      entry = "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\n";
+    EXPECT_EQ(costs(sale), std::pair(figures{{".10", 3'614'01}}, amount{0}));
+    EXPECT_EQ(costs(sale + other_centre), std::pair(figures{{".20", 3'614'01}}, amount{0}));
+    const auto of_job = std::pair(figures{}, amount{3'614'01});
+    EXPECT_EQ(costs(job), of_job);
+    EXPECT_EQ(costs(job + entry + "go CM\nenter Barn\n" + filed), of_job);
+  }
 }
 
 // The first entry leaves a cent with the seven rakes that remain.
