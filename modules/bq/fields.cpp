@@ -84,9 +84,9 @@ int item_field() {
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
   const bool is_another = m.at.item.link(line) != former;
+  if (item) put_usual_quantity(m, m.own.still_open, line);
   if (is_another) follow_item(shown_order_of(m), line);
   if (!item) return 0;
-  put_usual_quantity(m, m.own.still_open, line);
   // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one, or for
   // the same one that is typed again.
   const bool has_other_marks = !is_another && marks_of(m, line) != with;

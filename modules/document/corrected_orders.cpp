@@ -1,4 +1,5 @@
 // Orders that are edited after something has come of them: on their screen, and when they are filed.
+#include "alerts/alerts.h"
 #include "lines.h"
 #include "order_lines.h"
 #include "typed.h"
@@ -11,11 +12,16 @@ static void show_rest(const shown_order& o, amount rest, int line) {
   labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 
+static amount come_beside(const open_lines& order, mlDMA item) {
+  return order.are_tracked ? order.come_beside(item) : 0;
+}
+
 // The copy of a line has the number of the original, which has got it all.
 amount delivered_of(const shown_order& o, int line) {
   const column numbers(0, labelled("LN"));
   const open_lines stored(o.kind, o.stored);
   const int was = stored.line_numbered(numbers.number(line));
+  if (!was) return come_beside(stored, o.item.link(line));
   const bool is_same = was && stored.goods[was].item == o.item.link(line),
              is_copy = std::ranges::find(numbers.texts, numbers[line]) < numbers.texts.begin() + line - 1;
   return is_same && !is_copy && stored.are_tracked ? stored.come()[was] : 0;
@@ -39,11 +45,22 @@ void tidy_open(const shown_order& o, int line) {
     show_rest(o, o.ordered.quantity(line) - delivered_of(o, line), line);
 }
 
+// A line was forgotten, and added to the invoice first. Or the customer wants more of what he got there.
+static void tell_forgotten(const shown_order& o, amount had, int line) {
+  show_rest(o, o.ordered.quantity(line) - had, line);
+  show_alert(alert::plain,
+             ("An invoice for this order has brought " + quantity_text(had) + ' ' + o.item.text(line) +
+              ".\rIf more are wanted, type them under \"" + o.kind.heads_open + '"')
+                 .c_str());
+}
+
 void follow_item(const shown_order& o, int line) {
   const field numbers = labelled("LN");
   const open_lines before(o.kind, o.stored);
   const int was = before.line_numbered(numbers.number(line));
-  if (!was || before.sent.empty()) return;
+  if (before.sent.empty()) return;
+  if (const amount had = come_beside(before, o.item.link(line))) return tell_forgotten(o, had, line);
+  if (!was) return;
   const std::vector<amount> come = before.come();
   const auto is_back = [&](int n) {
     return was + n <= before.lines() && o.item.link(line + n) == before.goods[was + n].item;
@@ -88,10 +105,11 @@ static bool becomes_standing(const order_kind& kind, const record_buffer* order,
 static std::vector<amount> come_before(const open_lines& now, const open_lines& before) {
   const std::vector<amount> come = before.come();
   std::vector<amount> had(now.lines() + 1);
-  for (int line = 1; before.are_tracked && line <= now.lines(); ++line)
-    if (const int was = before.line_numbered(now.numbers[line]);
-        was && before.goods[was].item == now.goods[line].item)
-      had[line] = come[was];
+  for (int line = 1; before.are_tracked && line <= now.lines(); ++line) {
+    const int was = before.line_numbered(now.numbers[line]);
+    const bool is_same = was && before.goods[was].item == now.goods[line].item;
+    had[line] = is_same ? come[was] : before.come_beside(now.goods[line].item);
+  }
   return had;
 }
 

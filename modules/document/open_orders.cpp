@@ -107,7 +107,8 @@ void note_served_lines(const order_kind& kind, const open_lines& order, record_b
 }
 }
 
-// An older invoice lists what it has brought of each line of the order, or doesn't tell that.
+// An older invoice lists what it has brought of each line of the order, or doesn't tell that. What comes back
+// with it and wasn't ordered is no delivery.
 std::vector<sent_goods> goods_sent(const order_kind& kind, const open_lines& order,
                                    const record_buffer* invoice) {
   const invoice_lines sent(kind, invoice);
@@ -115,10 +116,11 @@ std::vector<sent_goods> goods_sent(const order_kind& kind, const open_lines& ord
   std::vector<sent_goods> all;
   for (int line = 1; line < std::ssize(sent.goods); ++line) {
     const amount number = sent.served.number(line), quantity = quantities.quantity(line, sent.quantity(line));
-    if (!quantity || (!number && sent.served.lines())) continue;
+    const bool is_ordered = number || !sent.served.lines();
+    if (!quantity || (!is_ordered && quantity < 0)) continue;
     const line_goods& wanted = order.goods[order.line_numbered(number)];
     const bool is_category = is_one_of(invoice->database, wanted, sent.goods[line]);
-    all.push_back({.line = number,
+    all.push_back({.line = is_ordered ? number : not_ordered,
                    .quantity = quantity,
                    .goods = sent.goods[line],
                    .category = is_category ? wanted.item : 0});
@@ -172,7 +174,8 @@ bool brings_the_same(const order_kind& kind, const record_buffer* invoice, const
 // It was the invoice that has put the order on backorder, when no other has brought anything. The clerk may
 // say so, too, and is left alone.
 bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, const open_lines& without) {
-  const bool is_only = std::ranges::none_of(without.sent, [](const sent_goods& s) { return s.quantity; });
+  const bool is_only = std::ranges::none_of(
+      without.sent, [](const sent_goods& s) { return s.quantity && s.line != not_ordered; });
   return is_only && leaves_a_rest(kind, invoice);
 }
 

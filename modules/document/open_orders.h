@@ -39,6 +39,7 @@ struct order_kind {
   fixed_place invoice_flags;
   int voided;
   const char* contains_backorders;  // tells the user
+  const char* heads_open;           // on the order's screen, the column of what is still open
 };
 extern const order_kind sales_orders, purchase_orders;
 

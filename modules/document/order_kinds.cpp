@@ -45,6 +45,7 @@ const order_kind sales_orders{
     .invoice_flags = nv::fixed::flags,
     .voided = nv::flags::voided,
     .contains_backorders = "Sales Order contains backordered items",
+    .heads_open = "To ship",
 };
 
 const order_kind purchase_orders{
@@ -82,6 +83,7 @@ const order_kind purchase_orders{
     .invoice_flags = vb::fixed::flags,
     .voided = vb::flags::voided,
     .contains_backorders = "Purchase Order contains backordered items",
+    .heads_open = "To come",
 };
 
 composite_account order_account(const order_kind& kind, const record_buffer* order, int line) {

@@ -146,6 +146,14 @@ std::vector<amount> open_lines::come() const {
   return of;
 }
 
+amount open_lines::come_beside(mlDMA item) const {
+  amount sum = 0;
+  for (const sent_goods& s : sent)
+    if (s.line == not_ordered && item && s.goods.item == item && !s.goods.kit && !line_for(s))
+      sum += s.quantity;
+  return sum;
+}
+
 void open_lines::add(const std::vector<sent_goods>& more) {
   const std::vector<amount> before = come();
   for (const sent_goods& s : more) {
@@ -227,6 +235,17 @@ void give_numbers(const order_kind& kind, record_buffer* order) {
   }
   const int lines = column(order, kind.order.delivered).lines();
   put_number_in(order, kind.last_line_id, 1, number_lines(order, kind.line_id, lines, last));
+}
+
+int line_numbered(const order_kind& kind, const record_buffer* order, amount number) {
+  const int lines = std::max(occ_count(order, kind.order.ordered), occ_count(order, kind.order.delivered));
+  if (number < 0) return -number <= lines ? static_cast<int>(-number) : 0;
+  int line = 1;
+  for (const char* own = occ_text(order, kind.line_id, 0); number && own && line <= lines; ++line) {
+    if (text_to_int64(own) == number) return line;
+    own = list_next(own);
+  }
+  return 0;
 }
 
 std::string number_of_line(const order_kind& kind, const record_buffer* order, int line) {

@@ -18,8 +18,10 @@ bool is_one_of(int db, const line_goods& ordered, const line_goods& sent);
 // This line of the order, or else another one that has the words of a service. 0: none.
 int line_with_words(const order_kind&, const record_buffer* order, const std::string& words, int line);
 
+constexpr amount not_ordered = -1'000'000;  // no order has so many lines
+
 struct sent_goods {
-  amount line;  // the number of the order's line that they were sent for
+  amount line;  // the number of the order's line that they were sent for, or not_ordered
   amount quantity;
   line_goods goods;
   bool is_substitute = false;  // for what their line names: no line that gets added later has had them
@@ -30,7 +32,8 @@ struct sent_goods {
 // becomes of its lines and of its invoices.
 //
 // The rule: goods are for the line that they were sent for, as long as that names them, or else for the first
-// one that does. Of what is too much there, the next lines that wait for the same have it.
+// one that does, also when it was forgotten and is added later. Of what is too much there, the next lines
+// that wait for the same have it.
 //
 // The rest of a line is below 0 when too many have come: then it is open for nothing, and has that excess.
 // The clerk may want less to be shipped than is missing; that stays so.
@@ -42,6 +45,7 @@ struct open_lines {
   void put_rest(int line, amount rest);
   int line_numbered(amount number) const;    // or in that place. 0: there is none
   std::vector<amount> come() const;          // of each line
+  amount come_beside(mlDMA item) const;      // that no line has ordered
   void add(const std::vector<sent_goods>&);  // they have come, and the lines wait for that much less
   void take_back(const std::vector<sent_goods>&);
   void note_substitutes();  // of the order as it is filed
@@ -60,7 +64,8 @@ struct open_lines {
 };
 amount still_awaited(amount rest, amount ordered);  // of a rest that may be below 0
 
-// Invoices remember a line by its number, wherever it moves.
+// Invoices remember a line by its number, wherever it moves. 0: it is gone.
+int line_numbered(const order_kind&, const record_buffer* order, amount number);
 void give_numbers(const order_kind&, record_buffer* order);  // to those that have none
 // The same for an invoice that takes the order over. While a line has none, its place stands for it, below 0.
 std::string number_of_line(const order_kind&, const record_buffer* order, int line);

@@ -386,6 +386,18 @@ TEST_F(orders, wait_for_all_of_a_line_that_is_added_for_what_has_gone_in_place_o
       "");
 }
 
+// The hoses were forgotten there, and added to the invoice first. He wants two more.
+TEST_F(orders, wait_for_nothing_that_was_forgotten_there_and_has_come_with_an_invoice) {
+  const std::string shown = "open KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | | 2 | RAKE\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo QO:2\nenter 3 | HOSE\n" + filed + shown +
+                         "go QO:2\nenter 3 | HOSE\n" + told("has brought 3 HOSE") + "expect ND:2 = 0\n" +
+                         filed + shown + "expect ND:2 = 0\ngo QO:2\nenter 5\n" + filed + shown +
+                         "expect ND:2 = 2\nopen NV\n" + recall("1001") + undone("V") + "open KO\npress F2\n" +
+                         "expect ND:1 = 2\nexpect ND:2 = 5\n"),
+            "");
+}
+
 // Rakes at 4.40 are ordered, and invoiced. Shovels were meant.
 TEST_F(orders, with_a_wrong_item_tell_what_was_meant_for_the_right_one_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"

@@ -346,7 +346,9 @@ TEST_F(purchase_order, waits_for_nothing_that_a_corrected_invoice_has_brought) {
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "0"}));
   ASSERT_EQ(company.play(pass + order + "go IN:1\nenter GLOVES\n" + filed), "");
   EXPECT_EQ(open_lines("3001"), (numbers{"6", "0"}));
-  ASSERT_EQ(company.play(pass + order + "go QO:3\nenter 2 | RAKE\n" + filed), "");
+  ASSERT_EQ(company.play(pass + order + "go QO:3\nenter 2 | RAKE\n" + told("has brought 2 RAKE") +
+                         "expect ND:3 = 0\ngo ND:3\nenter 2\n" + filed),
+            "");
   EXPECT_EQ(open_lines("3001"), (numbers{"6", "0", "2"}));
   ASSERT_EQ(company.play(pass + order + "go QO:1\nenter 4\ngo QO:3\npress Ctrl+Delete\n" + filed), "");
   EXPECT_EQ(listed_by("GLOVES"), numbers{});
