@@ -47,7 +47,10 @@ static std::optional<corrected_account> corrected_for(const nv_block& m, const c
     const auto lines = sale.lines_of_memos.find(head_of(memo)->address);
     return lines == sale.lines_of_memos.end() ? 0 : lines->second[line];
   };
-  const int from = sold_on(before), to = from ? line_now(before, now, item, from) : sold_on(now);
+  const int from = sold_on(before);
+  // More came back than that line has sold: some of it is from another one, which had a wrong name.
+  const bool is_of_other = !from || before.left.at(from).quantity < 0;
+  const int to = is_of_other ? sold_on(now) : line_now(before, now, item, from);
   const composite_account* const sale_now = now.posted_for(item, 0, to);
   if (!sale_now) return {};
   const composite_account* const former = before.posted_for(item, 0, from);

@@ -123,8 +123,7 @@ namespace {
 
 // The lines of the invoice that have sold the goods of this one, with what the other memos and the lines
 // above have left of them.
-std::vector<sold_line> lines_left(const nv_block& m, const record_buffer* record, int line) {
-  const mlDMA item = m.at.item.link(line);
+std::vector<sold_line> lines_left_of(const nv_block& m, const record_buffer* record, mlDMA item, int line) {
   const bool foreign = in_its_currency(record, figures);
   const marks of = marks_of(m, line);
   std::vector<sold_line> sold = lines_selling({record, foreign}, item, of);
@@ -140,6 +139,10 @@ std::vector<sold_line> lines_left(const nv_block& m, const record_buffer* record
     above.named = true;
   }
   return sold;
+}
+
+std::vector<sold_line> lines_left(const nv_block& m, const record_buffer* record, int line) {
+  return lines_left_of(m, record, m.at.item.link(line), line);
 }
 
 bool was_taxed(const record_buffer* sale, const sold_line& s) {
@@ -173,6 +176,33 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
                        .total = here(own.left),
                        .account = own.account,
                        .for_more = has_memo_terms(m)};
+}
+
+bool charge_as_misnamed(nv_block& m, int line) {
+  const record_ptr sale = m.doc_address ? credited_sale(m) : nullptr;
+  const mlDMA item = m.at.item.link(line), wrong = occ_value(m.working_record, nv::value::item, line);
+  const bool is_misnamed = sale && wrong && wrong != item && has_one_price(m, line) &&
+                           !occ_locate_value(sale.get(), nv::value::item, item);
+  std::vector<sold_line> sold =
+      is_misnamed ? lines_left_of(m, sale.get(), wrong, line) : std::vector<sold_line>();
+  if (sold.empty()) return false;
+  const sold_line& own = next_of(sold);
+  const std::string typed = text_in(sale.get(), nv::text::lines_typed, own.line);
+  const auto holds = [&](const char* label, field here) {
+    return tells_typed(typed, label) && !is_typed(here, line);
+  };
+  if (holds("TX", m.at.taxable)) m.at.taxable.put(text_in(sale.get(), nv::text::taxable, own.line), line);
+  if (has_typed_price(m, line) || !(holds("UP", m.at.price) || holds("AM", m.at.line_amount))) return true;
+  const auto here = [&](amount figure) {
+    return in_its_currency(sale.get(), figures) ? figure : in_document_currency(m, figure);
+  };
+  put_money(m, m.at.price, price_on_screen(m, here(own.price)), line);
+  clear_money(m, m.at.line_amount, line);
+  if (own.quantity == m.at.shipped.quantity(line, quantity_one))
+    put_money(m, m.at.line_amount, here(own.left), line);
+  mark_agreed(m.at.price, line, agreed::by_document);
+  calculate_line(m, line);
+  return true;
 }
 
 // Prices that come from amounts in whole cents may differ by as much as half a cent on each line makes.

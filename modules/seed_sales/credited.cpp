@@ -63,11 +63,23 @@ static std::vector<charged_discount> discounts_together(std::span<const std::pai
   return all;
 }
 
+// The clerk puts a filed memo right before its invoice, which still names the wrong seed: the price that was
+// typed there is meant for the right one.
+static sold_for charged_for_misnamed(const seed_sale_block& m, const record_buffer* sale, int line) {
+  const record_buffer* const memo = m.doc_address ? m.working_record : nullptr;
+  const mlDMA wrong = occ_value(memo, value::variety, line);
+  const int from = wrong && wrong != m.at.item.link(line) ? line_credited(sale, memo, line) : 0;
+  const std::string typed = text_in(sale, text::lines_typed, from);
+  const bool is_typed_there = from && (tells_typed(typed, "UP") || tells_typed(typed, "AM")),
+             has_its_unit = text_in(sale, text::unit, from) == m.at.unit.text(line);
+  return is_typed_there && has_its_unit ? charged_on(m, line, sale, from) : sold_for{};
+}
+
 sold_for charged_before(const seed_sale_block& m, int line) {
   const record_ptr sale = credited_sale(m);
   if (!sale) return {};
   const std::vector<sold_part> parts = sold_on(m, sale.get(), line);
-  if (parts.empty()) return {};
+  if (parts.empty()) return charged_for_misnamed(m, sale.get(), line);
   constexpr double whole = 10000;  // of a discount
   std::vector<std::pair<sold_for, double>> charged;
   double sum = 0, in_full = 0, quantity = 0;

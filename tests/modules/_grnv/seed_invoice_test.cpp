@@ -354,6 +354,19 @@ TEST_F(seed_seller, credits_what_the_right_lot_was_sold_for) {
             "");
 }
 
+// Clover was sold at 3.33, and not brome. The memo is put right first.
+TEST_F(seed_seller, credits_what_was_charged_for_the_right_seed_under_a_wrong_name) {
+  const std::string right = "click Sale\ngo IN:1\nenter CLV12.C3\n";
+  EXPECT_EQ(play("pass has been paid\npass is paid | Y\nopen NV\nenter RUSK\ngo QO:1\n"
+                 "enter 60 | BRM40.B7\ngo UP:1\nenter 3.33\n" +
+                 filed +
+                 "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
+                 "go QO:1\nenter -20 | BRM40.B7\n" +
+                 filed + "go NV\nenter 1002\n" + right + "expect GT = -66.60\n" + filed +
+                 "press F9\nopen NV\ngo NV\nenter 1001\n" + right + filed),
+            "");
+}
+
 TEST_F(seed_seller, credits_the_department_that_has_sold) {
   const auto sold = [](const char* department) {
     return std::string("enter RUSK\nclick Details\ngo DP\nenter ") + department +

@@ -169,7 +169,7 @@ const chain chains[] = {
      .head = {{{"LAKESIDE"}, "NM", "NM", cell::always},  // for another one, it is applied by hand
               {{"DANA", "ELI"}, "SM", "SM"}},
      .line = {{quantities, "QO", "QO", cell::always},
-              {offered, "IN", "IN", cell::always, "", "", true},  // it has today's price for what wasn't sold
+              {offered, "IN", "IN", cell::always},
               {prices, "UP", "UP"},
               {{"N", "Y"}, "TX", "TX"},
               {{"4010", "4060"}, "AC", "AC"}},

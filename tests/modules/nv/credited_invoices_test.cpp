@@ -563,6 +563,16 @@ TEST_F(corrections, a_credit_for_misnamed_goods_fits_its_invoice_when_that_has_t
       "");
 }
 
+// Rakes were sold at 2.05, untaxed, and not gloves. The memo is put right first.
+TEST_F(corrections, a_credit_for_a_wrong_item_gives_back_what_was_charged_for_it) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 4 | GLOVES\ngo UP:1\nenter 2.05\ngo TX:1\nenter N\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 3 | GLOVES\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       recall("1002") + "click Sale\ngo IN:1\nenter RAKE\n" + filed + "open NV\n" +
+                       recall("1001") + "go IN:1\nenter RAKE\n" + filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 2'05}}));
+}
+
 TEST_F(corrections, an_invoice_that_is_taxed_otherwise_asks_about_the_tax_that_came_back) {
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
                        "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
