@@ -565,13 +565,11 @@ static void follow_seller(const invoice_block& m, const record_buffer* credited)
         account_of_sale(credited, seed_invoice::text::account_posting, receivable_of(m, customer.get())));
 }
 
-// A memo to nobody yet is for whoever had the invoice; so is one whose customer nobody has typed, as he came
-// with a wrong invoice. False: he can't be.
+// A memo to nobody yet is for whoever had the invoice. False: he can't be.
 static bool takes_customer_of(invoice_block& m, const record_buffer* credited, const record_buffer* wrong) {
   const mlDMA owner = credited ? customer_of(credited) : 0, customer = m.at.customer.link();
-  const bool came_with_wrong =
-      wrong && !m.doc_address && !is_typed(m.at.customer) && customer_of(wrong) == customer;
-  const bool is_open = customer ? came_with_wrong : m.own.one_time_name.empty();
+  const bool is_open =
+      customer ? goes_with_wrong(m, m.at.customer, customer_of(wrong)) : m.own.one_time_name.empty();
   return !owner || owner == customer || !is_open || enter_customer(m, owner);
 }
 

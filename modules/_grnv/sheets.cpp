@@ -154,13 +154,11 @@ void drop_lines_of(invoice_block& m, const record_buffer* wrong) {
   for (int line = last_line(m); line; --line) remove_line(m, line);
 }
 
-// Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is. He
-// goes with a wrong sheet that has brought him.
+// Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
 bool takes_customer(invoice_block& m, mlDMA owner, const record_buffer* wrong) {
-  const bool came_with_wrong =
-      wrong && !is_typed(m.at.customer) && customer_of(wrong) == m.at.customer.link();
-  if (owner && owner != m.at.customer.link() && (!m.at.customer.link() || came_with_wrong))
-    return enter_customer(m, owner);
+  const mlDMA customer = m.at.customer.link();
+  const bool is_open = !customer || (wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong)));
+  if (owner && owner != customer && is_open) return enter_customer(m, owner);
   return takes_anothers(m, owner, "Process", "Use");
 }
 

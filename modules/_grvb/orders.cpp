@@ -94,18 +94,16 @@ bool passes_hold(const record_buffer* vendor) {
   return false;
 }
 
-// Nobody has typed him: he came with the order that was named by mistake.
-bool has_brought_vendor(const bill_block& m, mlDMA wrong) {
-  const record_ptr order = read_of(m.database, T_BQ, wrong);
-  if (!order || m.doc_address || is_typed(m.at.vendor)) return false;
+// All lines are of the order that was named by mistake, and he is one of its vendors.
+bool has_vendor_of(const bill_block& m, mlDMA wrong) {
   return std::ranges::all_of(orders_on(m), [wrong](mlDMA named) { return named == wrong; }) &&
-         occ_locate_value(order.get(), value::vendor, m.at.vendor.link());
+         occ_locate_value(read_of(m.database, T_BQ, wrong).get(), value::vendor, m.at.vendor.link());
 }
 
 bool accepts_vendor(bill_block& m, const record_buffer* order, mlDMA wrong = 0) {
   const mlDMA vendor = occ_value(order, value::vendor, 1), standing = m.at.vendor.link();
   if (standing && occ_locate_value(order, value::vendor, standing)) return true;
-  const mlDMA now = has_brought_vendor(m, wrong) ? 0 : standing;
+  const mlDMA now = has_vendor_of(m, wrong) && goes_with_wrong(m, m.at.vendor, standing) ? 0 : standing;
   if (now && !takes_anothers(vendor, "Contract", "vendor")) return false;
   if (!passes_hold(vendor_record(vendor).get())) {
     m.at.vendor.put_link(0);

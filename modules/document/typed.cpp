@@ -396,6 +396,10 @@ void change_kept(field f, int line, const std::function<std::string(const std::s
   put_marks(at, marks, line);
 }
 
+bool goes_with_wrong(const document_block& b, field name, mlDMA owner) {
+  return !b.doc_address && !is_typed(name) && name.link() == owner;
+}
+
 conversion::~conversion() {
   if (was_typed) renew_mark(at, line);
 }

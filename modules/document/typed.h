@@ -18,6 +18,8 @@
 #include "fields.h"
 #include "slotio/typed_marks.h"
 
+struct document_block;
+
 bool is_typed(field, int line = 1);   // and it stands there still
 // He is emptying it, or has emptied what a filed document says there: that was wrong, and doesn't come back
 // with the right name.
@@ -63,6 +65,9 @@ void hand_on_marks(field in_lines, int from, int to);
 // end of it. `usual`: what they are called.
 void forget_words_of(const std::string& usual, field description, int line);
 std::string marks_of(const char* label, const std::string& text);  // for one that is made without its screen
+// A document that was named by mistake has brought its customer or vendor, `owner`: he goes when the right
+// one is named, unless somebody has typed him or filed him with this document.
+bool goes_with_wrong(const document_block&, field name, mlDMA owner);
 std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 
 // While this lives the cell is converted: what he has typed there is still his afterwards, and as old.

@@ -394,14 +394,11 @@ static void name_credited(nv_block& m, mlDMA address) {
       account_of_sale(credited.get(), nv::text::account_posting, m.at.receivable_account.account()));
 }
 
-// A memo to nobody yet is for whoever had the invoice; so is one whose customer nobody has typed, as he came
-// with a wrong invoice. False: he is on hold, the memo is gone.
+// A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
 static bool take_customer_of_credited(nv_block& m) {
-  const record_ptr wrong = m.doc_address || is_typed(m.at.customer)
-                               ? nullptr
-                               : read_of(m.database, T_INVOICE, m.own.credited.link());
-  const bool came_with_wrong = wrong && customer_of(wrong.get()) == m.at.customer.link();
-  if (!came_with_wrong && (m.at.customer.link() || !m.at.one_time_name.empty())) return true;
+  const record_ptr wrong = read_of(m.database, T_INVOICE, m.own.credited.link());
+  const bool is_open = wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong.get()));
+  if (!is_open && (m.at.customer.link() || !m.at.one_time_name.empty())) return true;
   const std::string typed = m.own.credited.text();
   const record_ptr credited = read_of(m.database, T_INVOICE, invoice_numbered(m, typed.c_str()));
   const mlDMA customer = credited ? customer_of(credited.get()) : 0;

@@ -425,7 +425,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   total_again(m, former, has_new_prices);
   if (m.doc_address && his == head::is_new && !is_paid) {
     sell_as_agreed(m, listed);
-    for (const int line : listed) charge_share_of_order(m, line);
+    charge_share_of_order(m, listed);
     calculate_totals(m, totals::tax_from_rate);
   }
   if (is_another) credit_again(m);

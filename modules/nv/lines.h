@@ -30,7 +30,8 @@ amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int
 
 // What a job has billed is billed once: the copy of its line is a sale that costs nothing.
 void part_from_job(const nv_block&, int copy);
-void charge_share_of_order(nv_block&, int line);  // that names the line
+void charge_share_of_order(nv_block&, std::span<const int> lines);  // that names them
+inline void charge_share_of_order(nv_block& m, int line) { charge_share_of_order(m, {&line, 1}); }
 
 // Where the company says so, no more is shipped than there is; the user is told. It gives the first line that
 // had too much.

@@ -314,21 +314,17 @@ void adopt_lines(nv_block& m, mlDMA its_customer) {
     if (!m.at.taxable.empty(line)) mark_taxed(m, line);
 }
 
-// Nobody has typed him: he came with the order that was named by mistake.
-bool has_brought_customer(const nv_block& m, mlDMA wrong) {
-  const record_ptr order = m.doc_address || is_typed(m.at.customer) ? nullptr : get::read(T_ORDER, wrong);
-  return order && occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link();
-}
-
 // Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
 // gone and how he pays are his own.
 void take_order(nv_block& m, mlDMA address) {
   const record_ptr held = order_at(m, address);
   const record_buffer* order = held.get();
   if (!order) return;
-  const mlDMA its_customer = occ_value(order, ko::value::customer, 1);
-  const bool is_another = its_customer && its_customer != m.at.customer.link();
-  const bool brings_him = !m.at.customer.link() || (is_another && has_brought_customer(m, m.brought_by));
+  const mlDMA its_customer = occ_value(order, ko::value::customer, 1),
+              wrong_ones = occ_value(get::read(T_ORDER, m.brought_by).get(), ko::value::customer, 1);
+  const bool is_another = its_customer && its_customer != m.at.customer.link(),
+             brings_him =
+                 !m.at.customer.link() || (is_another && goes_with_wrong(m, m.at.customer, wrong_ones));
   if (brings_him && !enter_customer(m, its_customer)) return;
   const bool is_his = m.at.customer.link() == its_customer;
   if (!is_his && !(its_customer && is(order, ko::flags::quoted) &&
@@ -441,19 +437,23 @@ ordered_component component_on_order(const sale_block& sale, int kit, int line) 
   return {};
 }
 
-// Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
-void charge_share_of_order(nv_block& m, int line) {
-  const sale_fields& at = m.at;
-  const record_ptr order = order_at(m, m.own.order.link());
-  const agreed price = how_agreed(at.price, line);
-  if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
-  order_lines told = agreed_lines(order.get());
-  for (const int from : lines_agreed_for(m, line, order.get(), told)) {
-    const amount before = shipped_before(order.get(), from);
+static void charge_share(nv_block& m, const record_buffer* order, order_lines told, int line) {
+  const agreed price = how_agreed(m.at.price, line);
+  if (price != agreed::by_document && (price != agreed::no || !m.doc_address)) return;
+  for (const int from : lines_agreed_for(m, line, order, told)) {
+    const amount before = shipped_before(order, from);
     if (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before)) continue;
-    take_part(told, from, at.shipped.text(line), before);
+    take_part(told, from, m.at.shipped.text(line), before);
     return charge_as_agreed(m, told, from, line);
   }
+}
+
+// Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
+void charge_share_of_order(nv_block& m, std::span<const int> lines) {
+  const record_ptr order = lines.empty() ? nullptr : order_at(m, m.own.order.link());
+  if (!order) return;
+  const order_lines told = agreed_lines(order.get());
+  for (const int line : lines) charge_share(m, order.get(), told, line);
 }
 
 static void order_left(nv_block& m) {

@@ -176,15 +176,13 @@ static mlDMA customer_in(int db, mlDMA document) {
   return occ_value(named.get(), is_contract ? sales_contract::value::customer : value::customer, 1);
 }
 
-// Nobody has typed him: he came with a document that was named by mistake, also when its number was emptied
-// before the right one is typed.
+// A document that was named by mistake has, also when its number was emptied before the right one is typed.
 static bool has_brought_customer(const seed_sale_block& m, mlDMA wrong, field contracts) {
-  if (m.doc_address || is_typed(m.at.customer)) return false;
   for (const field documents : {m.at.source, contracts})
     for (int line = documents.lines(); line; --line)
       if (const mlDMA stands = documents.link(line); stands && stands != wrong) return false;
   return std::ranges::any_of(m.typed.documents, [&m](const typed_head::document& named) {
-    return named.address && customer_in(m.database, named.address) == m.at.customer.link();
+    return named.address && goes_with_wrong(m, m.at.customer, customer_in(m.database, named.address));
   });
 }
 

@@ -191,7 +191,7 @@ void show_order(sale_block& m) {
 }
 
 int line_on_order(const sale_block& m, const record_buffer* order, int line) {
-  return open_lines(sales_orders, order).line_numbered(m.at.order_line.number(line));
+  return line_numbered(sales_orders, order, m.at.order_line.number(line));
 }
 
 static kit_role role_on(const record_buffer* order, int line) {

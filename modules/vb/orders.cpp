@@ -231,18 +231,13 @@ void copy_head(vb_block& m, const record_buffer* order, const record_buffer* wro
   }
 }
 
-// Nobody has typed him: he came with the order that was named by mistake.
-bool has_brought_vendor(const vb_block& m, mlDMA wrong) {
-  const record_ptr order =
-      m.doc_address || is_typed(m.at.vendor) ? nullptr : read_of(m.database, T_BQ, wrong);
-  return order && occ_value(order.get(), bq::value::vendor, 1) == m.at.vendor.link();
-}
-
 // The same questions are asked about a vendor who comes with his order.
 bool is_from_vendor(vb_block& m, const record_buffer* order) {
-  const mlDMA vendor = occ_value(order, bq::value::vendor, 1);
+  const mlDMA vendor = occ_value(order, bq::value::vendor, 1),
+              wrong_ones = occ_value(read_of(m.database, T_BQ, m.brought_by).get(), bq::value::vendor, 1);
   if (m.at.vendor.link() == vendor && vendor) return true;
-  if (!m.at.vendor.link() || (vendor && has_brought_vendor(m, m.brought_by))) return enter_vendor(m, vendor);
+  if (!m.at.vendor.link() || (vendor && goes_with_wrong(m, m.at.vendor, wrong_ones)))
+    return enter_vendor(m, vendor);
   show_alert(alert::plain, "Order does not belong to vendor");
   return false;
 }
