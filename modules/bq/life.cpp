@@ -109,6 +109,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   const bq_block& m = order_of(b);
   column(0, m.at.ordered).put_into(0, m.own.still_open);
+  put_days_of_copy(m.at.date, m.own.ship_date);
 }
 
 constexpr document purchase_order{

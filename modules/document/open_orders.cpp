@@ -313,3 +313,8 @@ void part_from_order(const order_kind& kind, const document_block& copy, field o
     if (ordered.quantity(line) > delivered.quantity(line)) ordered.put(delivered.text(line), line);
   order.clear();
 }
+
+void put_days_of_copy(field date, field ship_date) {
+  ship_date.put(date.text());
+  if (const field last_day = labelled("CD"); last_day.day() < date.day()) last_day.put("");
+}

@@ -103,6 +103,10 @@ void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffe
 void part_from_order(const order_kind&, const document_block& copy, field order, field ordered,
                      field delivered);
 
+// The copy of an order, also of one that was memorized long ago, ships when any new order does. A last day
+// that is over was the original's.
+void put_days_of_copy(field date, field ship_date);
+
 bool is_tracked(const order_kind&, const record_buffer* order);
 // As it would be without the document on the screen, which may have delivered it: its field `link` tells so.
 record_ptr order_without(const document_block&, const order_kind&, record_ptr order, int link);

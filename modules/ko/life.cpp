@@ -148,6 +148,7 @@ void blanked(document_block& b) {
 // Nothing of a new order has been shipped.
 void copied(document_block& b) {
   ko_block& m = order_of(b);
+  put_days_of_copy(m.at.date, m.own.ship_date);
   mark_all_agreed(m);
   occ_put_text(0, m.at.shipped, 0, occ_text(0, m.at.ordered, 0));
   note_order(m, nullptr);

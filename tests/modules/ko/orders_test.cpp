@@ -73,8 +73,7 @@ TEST_F(orders, are_open_until_all_is_invoiced) {
 
   // More of it is ordered: it is open again. A copy begins with nothing shipped.
   ASSERT_EQ(company.play("open KO\ngo BQ\ntype PO-7\npress F4 F3\ngo QO:1\nenter 3\npress Alt+F10\n" +
-                         told("Copy this record", "Y") + "expect KO = 2002\nexpect ND:2 = 12\npress F10\n" +
-                         told("Ship date error") + "expect at SD\nenter 12312026\n" + filed),
+                         told("Copy this record", "Y") + "expect KO = 2002\nexpect ND:2 = 12\n" + filed),
             "");
   EXPECT_FALSE(flags_of("2001") & ko::flags::completed);
   EXPECT_EQ(open_orders_of("SHOVEL"), (numbers{"2002", "2001"}));
@@ -566,11 +565,12 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     expect @ = Add:
     press F9
 
+    today 06152026
     open MEMORIZED
     press F10
     expect screen KO
     expect KO = 2002
-    expect SD empty
+    expect SD = 06152026                        # as on any new order
     expect GT = 1,392.81
     press F9)"),
             "");

@@ -639,11 +639,13 @@ TEST_F(purchase_order, is_paid_as_agreed_once_it_and_its_invoice_have_the_right_
 // order.
 TEST_F(purchase_order, is_memorized_as_it_was_placed) {
   const std::string memorize = "press Ctrl+F10\nexpect screen MEMDOCSAVE\ntype ";
-  ASSERT_EQ(
-      company.play("open BQ\nenter IRONWOOD | 4 | HOSE\n" + memorize + "A\npress F10\nexpect screen BQ\n" +
-                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + filed +
-                   "open MEMORIZED\npress F10\nexpect screen BQ\nexpect ND:1 = 4\n" + filed),
-      "");
+  ASSERT_EQ(company.play(
+                "today 06152026\nopen BQ\nenter IRONWOOD | 4 | HOSE\nclick Details\ngo CD\nenter 06202026\n" +
+                memorize + "A\npress F10\nexpect screen BQ\n" +
+                "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + filed +
+                "today 07152026\nopen MEMORIZED\npress F10\nexpect screen BQ\nexpect ND:1 = 4\n" +
+                "expect SD = 07152026\nexpect CD empty\n" + filed),
+            "");
   EXPECT_EQ(open_lines("3001"), numbers{"0"});
   EXPECT_EQ(open_lines("3002"), numbers{"4"});
   ASSERT_EQ(
