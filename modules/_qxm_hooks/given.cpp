@@ -66,6 +66,14 @@ std::set<std::string> written_checks::receipts_for(const std::string& order) {
   return receipts;
 }
 
+std::set<std::string> written_checks::receipts_with(const std::string& credit) {
+  std::set<std::string> receipts;
+  for (const mlDMA at : checks_for(current_database(), credit))
+    receipts.insert(receipt_in(text_in(get::read(T_CD, at).get(), cd::text::memo)));
+  receipts.erase("");
+  return receipts;
+}
+
 amount written_checks::by_hand_for(const std::string& order) {
   const std::string begins = order + '-';  // and the nursery's code
   amount sum = 0;

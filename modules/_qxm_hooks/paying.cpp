@@ -167,6 +167,17 @@ void take_off(check& c, const std::vector<check_line>& lines, amount rate) {
   c.lines.insert(c.lines.end(), lines.begin(), lines.end());
 }
 
+// A memo has cost him more than it does now that a clerk has put it right, or voided it.
+void add_credits(check& c, const std::vector<check_line>& lines, amount rate) {
+  const amount lacking = paid_out({.payee = c.payee, .lines = lines}, rate);
+  if (lacking <= tolerated) return;
+  const std::string question = "Credit memos have cost " + c.payee + " $" +
+                               get::trimmed(get::pictured("###,###^##", lacking)) +
+                               " more than they do now.\nAdd that to this check";
+  if (ask_yes_no(message::plain, with_backslashes(question).c_str()))
+    c.lines.insert(c.lines.end(), lines.begin(), lines.end());
+}
+
 // A check can't be negative: what somebody owes beyond what he gets now comes off his next one.
 void leave_excess(check& c, amount rate) {
   const amount excess = -paid_out(c, rate);
@@ -199,6 +210,46 @@ std::vector<check_line> excess_in(const check& c) {
   }
   std::erase_if(lines, [](const check_line& l) { return !l.cents; });
   return lines;
+}
+
+mlDMA memo_in(const std::string& line) {
+  const bool is_credit = line.starts_with(credit_begins);
+  return is_credit ? get::find_exact(T_INVOICE, nv::index::number, line.substr(credit_begins.size())) : 0;
+}
+
+// What a line of a check is for, or what the flowers were sold for that a memo takes back.
+std::string order_behind(const std::string& line) {
+  const record_ptr memo = get::read(T_INVOICE, memo_in(line)),
+                   sale = get::read(T_INVOICE, occ_value(memo.get(), nv::value::credited, 1));
+  return sale ? get::number_of(T_ORDER, occ_value(sale.get(), nv::value::order, 1)) : order_in(line);
+}
+
+// A memo that was voided or deleted since, or names another grower now, takes nothing off this one: he gets
+// back what his checks lacked.
+void give_credits_back(payment_plan& p, const std::set<written_checks::key>& credits) {
+  for (const auto& [payee, line] : credits) {
+    const record_ptr memo = standing_invoice(memo_in(line));
+    const column growers(memo.get(), nv::text::column_0);
+    const bool takes_off = std::ranges::any_of(growers.texts, [&, of = payee](const std::string& grower) {
+      return get::number_of(T_NAME, find_name(grower)) == of;
+    });
+    if (!takes_off && p.freed_credits.emplace(payee, line).second)
+      p.for_payee(p.nurseries, payee)
+          .lines.push_back({.account = defaults::accounts::purchases, .description = line});
+  }
+}
+
+// All that have borne the memo.
+void add_credit(std::set<written_checks::key>& credits, written_checks& written, const std::string& line) {
+  for (const std::string& payee : written.payees_of(line)) credits.insert({payee, line});
+}
+
+// What memos have cost him too much.
+std::vector<check_line> credits_in(const check& c) {
+  std::vector<check_line> lines = c.lines;
+  std::erase_if(lines, [](const check_line& l) { return !l.description.starts_with(credit_begins); });
+  const check back{.payee = c.payee, .lines = lines};
+  return back.total() > 0 ? lines : std::vector<check_line>();
 }
 
 // Memos that came with a receipt, and name no invoice.
@@ -244,18 +295,22 @@ struct other_orders {
   bool look_at(const std::string& order);
   void take_credit_of(mlDMA memo);
   bool settle_one(bool counts);
+  bool is_borne(const std::string& credit) const;
 
   payment_plan& p;
   written_checks& written;
   payment_plan one;  // for the order that is looked at
-  std::set<std::string> payees;
-  std::map<std::string, bool> looked_at;                   // which are settled
-  std::map<const check*, std::vector<check_line>> excess;  // by the check that it comes off
-  bool is_open = false;                                    // somebody is still due some of the last one
+  std::set<std::string> payees, changed_credits;
+  std::map<std::string, bool> looked_at;                    // which are settled
+  std::map<const check*, std::vector<check_line>> excess;   // by the check that it comes off
+  std::map<const check*, std::vector<check_line>> credits;  // that come back with it
+  bool is_open = false;                                     // somebody is still due some of the last one
 
  private:
   static constexpr int year = 366;
+  bool is_paid_up = false;  // by the customer
   const check* next_check(const std::string& payee, bool to_nursery) const;
+  void look_at_credits(const std::string& order);
 };
 
 // A nursery may be the trucker as well: that of the same kind, where he gets one.
@@ -266,7 +321,8 @@ const check* other_orders::next_check(const std::string& payee, bool to_nursery)
   return nullptr;
 }
 
-// Nobody has got too much for it. `counts`: who has gives it back, else it is only looked.
+// Nobody has got too much for it, or bears more than was credited. `counts`: that is settled with his next
+// check, else it is only looked.
 bool other_orders::settle_one(bool counts) {
   leave_open(one, written);
   bool settled = true;
@@ -275,15 +331,44 @@ bool other_orders::settle_one(bool counts) {
     for (const check& c : *all) {
       if (one.is_uncertain) continue;
       const std::vector<check_line> lines = excess_in(c);
-      settled &= lines.empty();
+      const bool bears_too_much = is_paid_up && lines.empty() && !credits_in(c).empty();
+      settled &= lines.empty() && !bears_too_much;
       is_open |= !c.lines.empty();
-      if (counts)
-        std::ranges::copy(lines, std::back_inserter(excess[next_check(c.payee, all == &one.nurseries)]));
+      if (!counts) continue;
+      const check* next = next_check(c.payee, all == &one.nurseries);
+      std::ranges::copy(lines, std::back_inserter(excess[next]));
+      if (bears_too_much) std::ranges::copy(credits_in(c), std::back_inserter(credits[next]));
     }
     all->clear();
   }
   one.is_uncertain = false;
   return settled;
+}
+
+// A memo that is gone doesn't tell whose it was: that of an order for which the same grower was paid.
+void other_orders::look_at_credits(const std::string& number) {
+  is_paid_up = true;
+  for_each_billing(get::find_exact(T_ORDER, ko::index::number, number), [&](const record_buffer* invoice) {
+    is_paid_up &= (fixed_int(journal_of(invoice).get(), tj::fixed::flags) & tj::flags::paid) != 0;
+  });
+  std::set<written_checks::key> credits;
+  for (const std::string& line : changed_credits)
+    if (is_paid_up && (!memo_in(line) || order_behind(line) == number)) add_credit(credits, written, line);
+  std::erase_if(credits, [&](const written_checks::key& credit) {
+    return !written.given_by(order_begins + number, credit.first).cents;
+  });
+  give_credits_back(one, credits);
+}
+
+// Its growers have borne what the memo says now.
+bool other_orders::is_borne(const std::string& line) const {
+  payment_plan now{.tells_errors = false};
+  if (const record_ptr memo = standing_invoice(memo_in(line)); memo) take_credit(now, memo.get());
+  std::set<written_checks::key> credits;
+  add_credit(credits, written, line);
+  give_credits_back(now, credits);
+  leave_open(now, written);
+  return std::ranges::all_of(now.nurseries, [](const check& c) { return c.lines.empty(); });
 }
 
 // Gives whether it is settled.
@@ -296,7 +381,10 @@ bool other_orders::look_at(const std::string& number) {
     pay_order(one, written, order.get());
   else
     take_order_back(one, written, number);
-  return known->second = settle_one(written.has_paid(payees, number, today() - year));
+  look_at_credits(number);
+  known->second = settle_one(written.has_paid(payees, number, today() - year));
+  is_paid_up = false;
+  return known->second;
 }
 
 void other_orders::take_credit_of(mlDMA at) {
@@ -311,10 +399,13 @@ void take_back_for_other_orders(payment_plan& p, written_checks& written) {
   other_orders others(p, written);
   std::set<mlDMA> memos;
   std::vector<mlDMA> settled, with_memos;  // changes
-  for (const auto& [subject, entry] : changed_subjects(current_database())) {
+  const std::multimap<std::string, mlDMA> changes = changed_subjects(current_database());
+  for (const auto& [subject, entry] : changes)
+    if (subject.starts_with(credit_begins)) others.changed_credits.insert(subject);
+  for (const auto& [subject, entry] : changes) {
     const changed c(written, subject);
     memos.insert(c.memos.begin(), c.memos.end());
-    bool all = true;
+    bool all = !others.changed_credits.contains(subject) || others.is_borne(subject);
     for (const std::string& order : c.orders) all &= others.look_at(order);
     if (all) (c.memos.empty() ? settled : with_memos).push_back(entry);
   }
@@ -324,7 +415,10 @@ void take_back_for_other_orders(payment_plan& p, written_checks& written) {
   if (others.settle_one(true) && !others.is_open)
     settled.insert(settled.end(), with_memos.begin(), with_memos.end());
   forget_changes(current_database(), settled);
-  for (check& c : p.nurseries) take_off(c, others.excess[&c], p.rate);
+  for (check& c : p.nurseries) {
+    take_off(c, others.excess[&c], p.rate);
+    add_credits(c, others.credits[&c], p.rate);
+  }
   for (check& c : p.others) take_off(c, others.excess[&c], 0);
 }
 
@@ -351,18 +445,6 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
     sum += number_in(receipt, cr::text::applied, line) - discount_in(receipt, line);
   }
   return sum;
-}
-
-mlDMA memo_in(const std::string& line) {
-  const bool is_credit = line.starts_with(credit_begins);
-  return is_credit ? get::find_exact(T_INVOICE, nv::index::number, line.substr(credit_begins.size())) : 0;
-}
-
-// What a line of a check is for, or what the flowers were sold for that a memo takes back.
-std::string order_behind(const std::string& line) {
-  const record_ptr memo = get::read(T_INVOICE, memo_in(line)),
-                   sale = get::read(T_INVOICE, occ_value(memo.get(), nv::value::credited, 1));
-  return sale ? get::number_of(T_ORDER, occ_value(sale.get(), nv::value::order, 1)) : order_in(line);
 }
 
 // Receipts belong together when they pay the same orders, or when their checks do: those of one that was
@@ -396,8 +478,12 @@ shared_receipts together_with(payment_plan& p, written_checks& written) {
   };
   for (const auto* checks : {&p.nurseries, &p.others})
     for (const check& c : *checks)
-      for (const check_line& l : c.lines)
-        if (l.cents) add_order(order_behind(known_by(l.description)));
+      for (const check_line& l : c.lines) {
+        if (!l.cents) continue;
+        add_order(order_behind(known_by(l.description)));
+        if (l.description.starts_with(credit_begins))
+          std::ranges::copy(written.receipts_with(l.description), std::back_inserter(open));
+      }
   while (!open.empty()) {
     const std::string number = open.back();
     open.pop_back();
@@ -415,31 +501,6 @@ shared_receipts together_with(payment_plan& p, written_checks& written) {
         add_order(get::number_of(T_ORDER, occ_value(invoice.get(), nv::value::order, 1)));
   }
   return all;
-}
-
-// A memo that was voided or deleted since, or names another grower now, takes nothing off this one: he gets
-// back what his checks lacked.
-void give_credits_back(payment_plan& p, written_checks& written) {
-  const auto takes_off = [](const std::string& line, const std::string& payee) {
-    const record_ptr memo = standing_invoice(memo_in(line));
-    const column growers(memo.get(), nv::text::column_0);
-    return std::ranges::any_of(growers.texts, [&](const std::string& grower) {
-      return get::number_of(T_NAME, find_name(grower)) == payee;
-    });
-  };
-  std::set<written_checks::key> credits;
-  for (const std::string& number : together_with(p, written).numbers)
-    if (const auto* share = written.of_receipt(number); share)
-      for (const auto& [line, cents] : share->lines)
-        if (line.second.starts_with(credit_begins)) credits.insert(line);
-  for (const mlDMA memo : p.taken_memos) {  // another receipt may have borne them
-    const std::string line = credit_begins + get::number_of(T_INVOICE, memo);
-    for (const std::string& payee : written.payees_of(line)) credits.insert({payee, line});
-  }
-  for (const auto& [payee, line] : credits)
-    if (!takes_off(line, payee))
-      p.for_payee(p.nurseries, payee)
-          .lines.push_back({.account = defaults::accounts::purchases, .description = line});
 }
 
 // He has drawn his share, and since then a nursery or trucker is owed more. His check gives way to another;
@@ -567,7 +628,14 @@ payment_plan plan_for(const record_buffer* receipt, written_checks& written) {
       pay_order(p, written, order.get());
     }
   }
-  give_credits_back(p, written);
+  std::set<written_checks::key> credits;
+  for (const std::string& number : together_with(p, written).numbers)
+    if (const auto* share = written.of_receipt(number); share)
+      for (const auto& [line, cents] : share->lines)
+        if (line.second.starts_with(credit_begins)) credits.insert(line);
+  for (const mlDMA memo : p.taken_memos)  // another receipt may have borne them
+    add_credit(credits, written, credit_begins + get::number_of(T_INVOICE, memo));
+  give_credits_back(p, credits);
   leave_open(p, written);
   take_back_for_other_orders(p, written);
   for (check& c : p.nurseries) leave_excess(c, p.rate);

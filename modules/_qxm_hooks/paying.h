@@ -53,6 +53,7 @@ struct payment_plan {
   bool is_uncertain = false;                    // what somebody is due of an order
   std::map<mlDMA, sums_on_account> on_account;  // by nursery
   std::set<mlDMA> taken_memos;                  // off their growers
+  std::set<std::pair<std::string, std::string>> freed_credits;  // that growers get back: payee and line
 
   // Settings and lines may write his code in small letters.
   check& for_payee(std::vector<check>& all, const std::string& named) {
@@ -94,6 +95,7 @@ struct written_checks {
 
   const share* of_receipt(const std::string& number);  // null: it hasn't been shared out
   std::set<std::string> receipts_for(const std::string& order);
+  std::set<std::string> receipts_with(const std::string& credit);  // whose checks have that line
   amount by_hand_for(const std::string& order);  // what nurseries got beside
   given given_by(const std::string& line, const std::string& payee);
   std::vector<std::string> payees_of(const std::string& line);

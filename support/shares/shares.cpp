@@ -178,8 +178,10 @@ void add_subjects(int db, const record_buffer* r, const tables& t, std::set<std:
     all.insert(number_of(db, occ_value(r, nv::value::order, 1)));
     for (int n = occ_count_values(r, nv::value::receipts); n > 0; --n)
       all.insert(memo_begins + number_of(db, occ_value(r, nv::value::receipts, n)));
-    if (fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo)
+    if (fixed_int(r, nv::fixed::flags) & nv::flags::credit_memo) {
+      all.insert(credit_begins + text_in(r, nv::text::number));
       add_subjects(db, read(db, occ_value(r, nv::value::credited, 1)).get(), t, all);
+    }
   }
   if (table == t.receipt) {
     all.insert(memo_begins + text_in(r, cr::text::number));

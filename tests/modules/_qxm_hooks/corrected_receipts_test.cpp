@@ -670,4 +670,46 @@ TEST(receipts, give_a_grower_back_what_a_memo_for_another_has_cost_it) {
   EXPECT_EQ(paid[true], paid[false]);
 }
 
+// A memo for 20.00 has come off its check for the second order when it turns out to be for 10.00, as the
+// customer has paid, or for nothing.
+TEST(receipts, give_a_grower_back_with_its_next_check_what_a_memo_has_cost_it) {
+  const std::string filed = "press F10\nexpect NM empty\n";
+  const auto sells = [&](const std::string& order, const std::string& invoice, const std::string& pays) {
+    return "open KO\nenter GROVE | PO | 4 | CASE-SUN\npress F10\nexpect screen QXF_POPUP_1\npress F7\n"
+           "expect NM empty\nclose\nopen NV\ngo NM\nenter GROVE\ngo KO\nenter " +
+           order + "\n" + filed + "close\nopen CR\ngo NM\nenter GROVE\ngo NV:1\nenter " + invoice + "\n" +
+           pays + filed + "press F12\n";
+  };
+  const std::string written = "message 2 checks written\nanswer\nclose\n";
+  const struct {
+    std::string puts_right, pays, more;
+    figures paid;
+  } ways[] = {{"go UP:1\nenter 10.00\n" + filed,
+               "go NV:2\nenter 1001\ngo AM:2\nenter -10.00\n",
+               "9.50",
+               {{"01", 575'32}, {"DESMOTEK", 422'68}}},
+              {"press F8\nmessage Void or delete\nanswer V\nexpect NM empty\n",
+               "",
+               "19.00",
+               {{"01", 584'82}, {"DESMOTEK", 423'18}}},
+              {"press F8\nmessage Void or delete\nanswer D\nexpect NM empty\n",
+               "",
+               "19.00",
+               {{"01", 584'82}, {"DESMOTEK", 423'18}}}};
+  for (const auto& [puts_right, pays, more, paid] : ways) {
+    marketer_books firm;
+    EXPECT_EQ(firm.company.play(
+                  "station QX-1\npass processed locally\npass has been used\npass Document is paid | Y\n"
+                  "pass too much for other orders | Y\n" +
+                  sells("QX100", "1001", "") + written +
+                  "open ARMEMO\ngo NM\nenter GROVE | | CASE-SUN | 1 | 20.00\n"
+                  "click Nurseries\ngo #0:1\nenter 01\nclick Details\ngo TO\nenter 1001\n" +
+                  filed + "close\n" + sells("QX101", "1003", pays) + written +
+                  "open ARMEMO\ngo NV\nenter 1002\nexpect @ = Select:\n" + puts_right + "close\n" +
+                  sells("QX102", "1004", "") + "message Credit memos have cost 01 $" + more +
+                  " more than they do now\nanswer Y\n" + written),
+              "");
+    EXPECT_EQ(firm.paid(), paid) << puts_right;
+  }
+}
 }

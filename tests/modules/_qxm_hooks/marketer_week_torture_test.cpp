@@ -20,6 +20,7 @@ const std::string may_hear =
     "pass credit limit | Y\npass has been used\npass waits for less | Y\n"
     "pass written\npass than it is owed now\npass match purchase order\npass Create disb | Y\n"
     "pass and write another | Y\npass too much for other | Y\npass this receipt leaves him | Y\n"
+    "pass more than they do now | Y\n"
     "pass The total of cash\npass Document is paid | Y\npass Void or delete | D\npass put right since\n"
     "pass may not charge on account\npass is over | Y\n";
 
