@@ -241,13 +241,17 @@ static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
          continue_receiver(m, pick_receiver(m, head_of(contract)->address, false));
 }
 
-// The contract that stood there was the wrong one: its growers go, and come with the right one.
+// The contract that stood there was the wrong one: its growers go, and come with the right one. A code that
+// somebody has typed is that of the load.
 static void forget_growers(const sheet_block& m) {
+  const field code = labelled("IP");
   m.at.address.put("");
-  for (int n = m.at.name.lines(); n; --n)
-    for (const field f : {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid,
-                          m.load.grown, labelled("IP")})
+  for (int n = m.at.name.lines(); n; --n) {
+    for (const field f :
+         {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid, m.load.grown})
       if (f) f.clear(n);
+    if (code && !is_typed(code, n)) code.clear(n);
+  }
 }
 
 // Whoever isn't the contract's first grower brings his loads alone. 0: it is the contract's own.
@@ -459,9 +463,15 @@ static std::string ip_code(const sheet_block& m, const seed_goods& goods, int gr
 void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before, const seed_goods& lot) {
   const field code = labelled("IP");
   if (!code || !m.at.contract.link()) return;
-  for (int n = m.at.name.lines(); n; --n)
-    if (m.at.name.link(n) && (all || !code.number(n) || code.text(n) == ip_code(m, lot_before, n)))
-      code.put(ip_code(m, lot, n), n);
+  for (int n = m.at.name.lines(); n; --n) {
+    const bool is_former = all || !code.number(n) || code.text(n) == ip_code(m, lot_before, n);
+    if (m.at.name.link(n) && is_former && !is_typed(code, n)) code.put(ip_code(m, lot, n), n);
+  }
 }
 
-void put_missing_codes(const sheet_block& m) { put_ip_codes(m, false, first_load(m), m.to.goods(1)); }
+void put_missing_codes(const sheet_block& m) {
+  const field code = labelled("IP");
+  for (int n = code.lines(); n; --n)
+    if (!m.at.name.link(n)) code.clear(n);  // of a grower whom only the wrong contract had
+  put_ip_codes(m, false, first_load(m), m.to.goods(1));
+}

@@ -113,6 +113,8 @@ void note_lots_made(const sheet_block&);
 int unit_field();
 int package_field();
 int quantity_field();
+// The sheet turns out to move its seed: that costs on both sides what somebody has typed, if he likes.
+void pass_typed_costs_on(const sheet_block&);
 int weigh();
 int show_stock();
 int show_places();

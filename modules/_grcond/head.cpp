@@ -120,6 +120,7 @@ static void follow_types(sheet_block& m) {
   class_as_usual(m, classed);
   if (m.screen->mode == processing && !described(m).empty()) propose_anew(m, proposed);  // not after a slip
   if (m.screen->mode == processing) take_spread_back(m, spread);
+  if (m.screen->mode == processing && has_type(m, "7") && !had("7")) pass_typed_costs_on(m);
   if (!tells_other_costs) return;
   priced.insert(priced.end(), spread.begin(), spread.end());
   propose_costs(m, priced);

@@ -137,6 +137,7 @@ constexpr document_field own_fields[] = {
     {"WH1", text::wh1},          {"WH2", text::wh2},          {"SW",  text::sw},           {"QTO", text::qto},
     {"QTB", text::qtb},          {"HM",  text::hm},           {"FU",  text::fu},           {"SV",  text::sv},
     {"CCD", text::ccd},          {"FI",  text::fi},           {"PRI", text::pri},          {"TES", text::tes},
+    {.label = "@TYG", .text = text::growers_typed, .not_copied = true},
     {.label = "BIL", .text = text::billed, .not_copied = true},
     {"DT",  text::charged_on},
     {.label = "KO",  .text = text::order_text, .search = by::document, .second = T_SEED_ORDER, .not_copied = true, .links = value::order},

@@ -170,16 +170,32 @@ static void take_split_back(const sheet_block& m, int line, amount more) {
   redisplay();
 }
 
+// What the packets lack of a component comes from another lot. A quantity that somebody has typed was a slip
+// as far as it is more than they hold.
+static amount missing_in_packets(const sheet_block& m, int line, amount before, bool was_told) {
+  const quiet_units quiet;
+  const amount held = was_told ? quantity_in(packets_on(m), m, line).value_or(0) : 0;
+  return (held > 0 ? std::min(before, held) : before) - m.from.quantity.quantity(line);
+}
+
 // Part of a component comes from another lot, which has its own cost. Fewer bags than somebody has typed or
 // filed are just that, where no others stand below: nobody would be asked for their lot.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
   if (!m.from.item.link(line)) return;
   if (now >= before) return take_split_back(m, line, now - before);
-  const bool was_told = m.doc_address || was_typed(m.from.quantity, line);
-  if (was_told && m.from.goods(line).has_class("NSD") && !is_rest(m.from, line + 1)) return;
-  split_off(m.from, line, before - now);
-  for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
+  const int below = line + 1;
+  const bool was_told = m.doc_address || was_typed(m.from.quantity, line), has_rest = is_rest(m.from, below);
+  if (was_told && m.from.goods(line).has_class("NSD") && !has_rest) return;
+  if (has_rest) {
+    put_units(m.from.quantity, m.from.quantity.quantity(below) + before - now, below);
+    m.from.extend(below);
+    return;
+  }
+  const amount missing = missing_in_packets(m, line, before, was_told);
+  if (missing <= 0) return;
+  split_off(m.from, line, missing);
+  for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", below);
 }
 
 // What a packet is made of ----------------------------------------------------------------------------------

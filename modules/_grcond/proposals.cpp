@@ -110,14 +110,17 @@ proposed_line proposed_by(const sheet_block& m, int line) {
           !is_copy_of(m, line, variety, lot)};
 }
 
-// What comes out is other seed than was proposed. How much it is, and what it costs, may have been told.
+// What comes out is other seed than was proposed. How much it is, in which unit, and what it costs, may have
+// been told.
 static void clear_proposed_seed(const sheet_block& m, const proposed_line& p, int line) {
   const std::string quantity = p.told_out ? m.to.quantity.text(line) : "",
-                    cost = m.at.own_cost.empty(line) ? "" : m.to.cost.text(line);
+                    cost = m.at.own_cost.empty(line) ? "" : m.to.cost.text(line),
+                    unit = is_typed(m.to.unit, line) ? m.to.unit.text(line) : "";
   clear_other_side(m, line);
   m.to.package.put(p.told_place.package, line);
   m.to.location.put(p.told_place.location, line);
   if (!m.from.item.link(line) || !comes_out(m, line)) return;
+  m.to.unit.put(unit, line);
   m.to.quantity.put(quantity, line);
   m.to.cost.put(cost, line);
   m.at.own_cost.put(cost.empty() ? "" : "Y", line);

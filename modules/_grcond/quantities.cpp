@@ -311,6 +311,17 @@ bool moved_cost_typed(const sheet_block& m, int line) {
 }
 }
 
+void pass_typed_costs_on(const sheet_block& m) {
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    double cost = m.from.unit_cost(n);
+    const bool is_same_lot = m.from.lot().link(n) && m.from.lot().link(n) == m.to.lot().link(n);
+    if (is_same_lot && is_typed(m.from.cost, n) && m.at.own_cost.empty(n) &&
+        to_uomf(nullptr, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n), &cost) &&
+        std::llround(cost * quantity_one) != m.to.cost.number(n))
+      moved_cost_typed(m, n);
+  }
+}
+
 // Whoever empties a quantity means the usual one: what the template tells, what was weighed, or all that is
 // written down, moved or bagged.
 static void put_usual_quantity(const sheet_block& m, const sheet_fields& at, int line) {

@@ -78,9 +78,11 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
 }
 
 TEST_F(seed_plant, splits_off_no_more_of_a_component_than_its_lot_lacks) {
-  EXPECT_EQ(company.play("open COMPOSE\nenter PLOT1.P1 | 40 | CLV12.C3 | 300\ngo QF:1\nenter 30\n"
-                         "expect QF:2 = 270\ngo QF:1\nenter 200\nexpect QF:2 = 100\ngo QF:1\nenter 300\n"
-                         "expect IF:2 empty\n"),
+  // 3000 of 300 pounds were a slip.
+  EXPECT_EQ(company.play("open COMPOSE\nenter PLOT1.P1 | 300 | CLV12.C3 | 3000\ngo QF:1\nenter 300\n"
+                         "expect IF:2 empty\ngo QF:1\nenter 60\nexpect QF:2 = 240\ngo QF:1\nenter 30\n"
+                         "expect QF:2 = 270\nexpect IF:3 empty\ngo QF:1\nenter 200\nexpect QF:2 = 100\n"
+                         "go QF:1\nenter 300\nexpect IF:2 empty\n"),
             "");
   // 40 bags were counted for 60 packets. These turn out to be 40: so the next 40 take no others, either. Nor
   // does the filed sheet when it was 38 bags.

@@ -446,6 +446,19 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
             "");
 }
 
+// It stands on the bag, whatever contract or lot was mistyped.
+TEST_F(seed_plant, keeps_the_code_that_a_grower_has_marked_his_load_with) {
+  const std::string contract = "\ngo QO:1\nenter 1000 | WHT88\npress F10\nexpect NM empty\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM" + contract + "enter MERCER" +
+                         contract +
+                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W25\nenter 10000 | 4000\n"
+                         "expect IP:1 = 251\nclick Growers\ngo IP:1\nenter 777\nclick Loads\ngo GC\n"
+                         "enter 3002\nexpect NA:1 = MERCER\nexpect IP:1 = 777\ngo IT:1\nenter WHT88.W26\n"
+                         "press F10\nexpect GC empty\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\n"
+                         "enter WHT88.W27\nexpect IP:1 = 777\n"),
+            "");
+}
+
 // The second load went to the first one's seed, and costs what that did, also once that is put right. Both
 // have been billed since.
 TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {

@@ -98,6 +98,14 @@ TEST_F(seed_plant, has_seed_that_is_left_alone_in_its_lot_cost_what_went_in) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It seemed to be bagged: what comes out of that costs what its lot does.
+TEST_F(seed_plant, asks_for_the_cost_of_a_lot_that_turns_out_to_be_moved) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo AF:1\nenter 2.22\n"
+                         "expect AT:1 = 2.0500\ngo PR\npress End Shift+Home\nenter 7\n"
+                         "message Adjust cost of TO\nanswer Y\nexpect AT:1 = 2.2200\n"),
+            "");
+}
+
 // 0.13 an ounce is 2.08 a pound. Tasks last as long as they are told, also where nobody notes the time of
 // day.
 TEST_F(seed_plant, moves_a_lot_at_its_new_cost_whatever_the_units) {

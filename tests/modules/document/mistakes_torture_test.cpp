@@ -976,6 +976,7 @@ const kind_of_document kinds[] = {
               {"IF:2", {"CLV12.C3", "INDIAN.G1"}, cell::always},
               {"QF:2", {"200", "150"}, cell::always},
               {"IT:1", {"ALF301.A28", "CLV12.C1"}},
+              {"U2:1", {"U", "L"}},
               {"TLO:2", {"DOCK", "YARD"}}},
      .line = {},
      .may_hear =
