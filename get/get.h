@@ -18,6 +18,7 @@
 // or browses (F9, F2, F3, F6 ...) nothing is looked up: 0 with status 0, as for an empty field. So bind the
 // function to `changed+letter`, or such a key costs an untouched field its record.
 #pragma once
+#include <functional>
 #include "composite_account.h"
 #include "fixed_amount.h"
 #include "mem_block.h"
@@ -118,6 +119,9 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
 amount unit_cost_of(amount cents, amount quantity);  // the least one that gives the same cents again
 amount on_hand(const record_buffer* item);           // the total of its stock entries
 amount stock_value(const record_buffer* item);       // in cents, as the books have it
+// What the components of a kit cost together, each by what `cost_of` says; 0: it has none.
+amount cost_of_components(const record_buffer* kit,
+                          const std::function<amount(const record_buffer*)>& cost_of);
 amount mark_count(const record_buffer* mark);        // of a serial number, lot or location
 // Names stock entries that can't be read, which are faults, and serial numbers and lots whose count isn't
 // what the entries hold. Older books that sold more of a lot than there was are named, and not counted.

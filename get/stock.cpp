@@ -101,18 +101,27 @@ static bool keeps_no_stock(const record_buffer* item) {
   return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock;
 }
 
+amount cost_of_components(const record_buffer* kit,
+                          const std::function<amount(const record_buffer*)>& cost_of) {
+  amount sum = 0;
+  for (int n = 1;; ++n) {
+    const record_ptr part = read(T_ITEM, occ_value(kit, inventory::value::components, n));
+    if (!part) return sum;
+    sum += scaled_product(cost_of(part.get()), number_in(kit, inventory::text::component_quantity, n),
+                          quantity_one);
+  }
+}
+
 // What goods that come in cost, then or now. A kit costs what its components do, whatever others like it
 // have: those may have been cheap, or mistyped, and nobody may have sold one yet.
 amount movement::usual_cost(const record_buffer* goods, int depth) const {
   constexpr int deepest = 20;  // one that holds itself would never end
   if (const stock_entry* former = former_part(head_of(goods)->address)) return former->cost;
-  amount sum = 0;
-  for (int n = 1; keeps_no_stock(goods) && depth < deepest; ++n) {
-    const record_ptr part = read(T_ITEM, occ_value(goods, inventory::value::components, n));
-    if (!part) break;
-    const amount each = number_in(goods, inventory::text::component_quantity, n);
-    sum += scaled_product(usual_cost(part.get(), depth + 1), each, quantity_one);
-  }
+  const bool is_made_up = keeps_no_stock(goods) && depth < deepest;
+  const amount sum =
+      is_made_up
+          ? cost_of_components(goods, [&](const record_buffer* part) { return usual_cost(part, depth + 1); })
+          : 0;
   if (sum) return sum;
   const amount own = fixed_int(goods, inventory::fixed::standard_cost);
   return own ? own : fixed_int(goods, inventory::fixed::component_cost);

@@ -73,7 +73,7 @@ amount cost_when_bought(const record_buffer* order, int line) {
   const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, line));
   if (!bought || !item || !knows_cost_at(item.get(), bought)) return 0;
   const amount pieces = fixed_int(item.get(), inventory::fixed::unit_ratio),
-               cost = cost_when_ordered(item.get(), bought);
+               cost = cost_when_ordered(item.get(), bought, invoices_of(head_of(order)->address));
   return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
 

@@ -27,9 +27,11 @@ static amount usual_cost(const purchase_block& m, const record_buffer* item, int
     const amount came = arrival_of(read_of(m.database, T_VB, bill).get());
     if (came && (!arrival || came < arrival)) arrival = came;
   }
-  const amount before = arrival ? cost_at(item, arrival - 1) : 0;
-  const bool is_told_here = arrival && std::ranges::count(bills, teller_of(item));
-  return before || is_told_here ? before : fixed_int(item, inventory::fixed::standard_cost);
+  return cost_with_parts(item, [&](const record_buffer* goods) {
+    const amount before = arrival ? cost_at(goods, arrival - 1) : 0;
+    const bool is_told_here = arrival && std::ranges::count(bills, teller_of(goods));
+    return before || is_told_here ? before : fixed_int(goods, inventory::fixed::standard_cost);
+  });
 }
 
 // It is bought in packs, but kept by the piece.

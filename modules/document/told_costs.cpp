@@ -68,10 +68,19 @@ bool has_told_since_order(int db, mlDMA item, amount ordered, const told_costs::
   return t.typed_at > ordered || (t.by && time_ordered(record_ptr(rcred(db, t.by)).get(), item) >= ordered);
 }
 
-amount cost_when_ordered(const record_buffer* item, amount ordered) {
+amount cost_when_ordered(const record_buffer* item, amount ordered, const std::vector<mlDMA>& own) {
   return cost_without(item, [&, address = head_of(item)->address](auto& t) {
-    return has_told_since_order(item->database, address, ordered, t);
+    return std::ranges::count(own, t.by) || has_told_since_order(item->database, address, ordered, t);
   });
+}
+
+amount cost_with_parts(const record_buffer* item, const std::function<amount(const record_buffer*)>& own,
+                       int depth) {
+  constexpr int deepest = 9;  // a set that holds itself would never end
+  const amount cost = own(item);
+  if (cost || !is_made_of_others(item) || depth == deepest) return cost;
+  return cost_of_components(item,
+                            [&](const record_buffer* part) { return cost_with_parts(part, own, depth + 1); });
 }
 
 bool knows_cost_at(const record_buffer* item, amount arrival) {

@@ -26,7 +26,12 @@ amount cost_at(const record_buffer* item, amount arrival);
 // cost.
 amount time_ordered(const record_buffer* bill, mlDMA item);
 bool has_told_since_order(int db, mlDMA item, amount ordered, const told_costs::telling&);
-amount cost_when_ordered(const record_buffer* item, amount ordered);
+// But for what `own` bills say, those of the order itself.
+amount cost_when_ordered(const record_buffer* item, amount ordered, const std::vector<mlDMA>& own);
+// What the item itself costs, by `own`. A set for which that is 0, since nobody has bought or sold one yet,
+// costs what its parts do.
+amount cost_with_parts(const record_buffer* item, const std::function<amount(const record_buffer*)>& own,
+                       int depth = 0);
 // Whether the item still knows that: it lists its last documents alone, and a set that isn't kept in stock
 // costs what its parts do.
 bool knows_cost_at(const record_buffer* item, amount arrival);

@@ -1,6 +1,7 @@
 #include "prices.h"
 
 #include "modules/document/lines.h"
+#include "modules/document/told_costs.h"
 #include "tables/ar.h"
 #include "tables/inventory.h"
 
@@ -35,6 +36,12 @@ bool is_within(std::uint16_t day, const char* first_text, const char* last_text)
 exact_price by_margin(amount cost, amount margin) {
   return margin < quantity_one ? exact_price{wide_amount{cost} * quantity_one, quantity_one - margin}
                                : exact_price{0};
+}
+
+amount standard_cost(const record_ptr& item) {
+  return cost_with_parts(item.get(), [](const record_buffer* goods) {
+    return fixed_int(goods, inventory::fixed::standard_cost);
+  });
 }
 
 record_ptr category_of(const record_ptr& item) {
@@ -77,7 +84,7 @@ exact_price price_table::from_cost(int column) const {
   const amount base = fixed_int(item.get(), inventory::fixed::base_price);
   if (!figures.from_cost) return {base};
   amount cost = fixed_int(item.get(), inventory::fixed::cost);
-  if (cost <= 0) cost = fixed_int(item.get(), inventory::fixed::standard_cost);
+  if (cost <= 0) cost = standard_cost(item);
   const auto kind = fixed_int(columns, inventory::fixed::kind);
   if (kind & inventory::kind::markup_method)
     return {scaled_product(markup > quantity_one ? cost : base, markup, quantity_one) / cent * cent};
@@ -125,9 +132,7 @@ exact_price price_table::for_customer(const price_terms& terms, const price_rule
   constexpr amount priced_by_margin = -1;
   exact_price p = price(quantity);
   const bool by_margin_alone = fixed_int(item.get(), inventory::fixed::cost) == priced_by_margin;
-  if (by_margin_alone)
-    p = by_margin(fixed_int(item.get(), inventory::fixed::standard_cost),
-                  number_in(columns, item_text::markup, column()));
+  if (by_margin_alone) p = by_margin(standard_cost(item), number_in(columns, item_text::markup, column()));
   if (!figures.rounded) p.cut(1);
   if (by_margin_alone) return p;
 

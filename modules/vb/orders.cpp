@@ -92,6 +92,7 @@ int copy_order_line(vb_block& m, const record_buffer* order, int from, int line)
     take_job_accounts(m, item.get(), line);
   }
   copy_terms_of_line(m, order, from, line);
+  if (item && m.at.price.empty(line)) put_home_money(m, m.at.price, 0, line);  // as where it is typed
   renew_amount(m, line);
   if (const amount agreed = agreed_amount(order, from)) put_home_money(m, m.at.amount, agreed, line);
   const bool needs_marks = has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any();

@@ -15,6 +15,9 @@ TEST_F(invoice_entry, prices) {
   using kind = inventory::kind;
   priced("MARKUP", {{it::markup, "12500"}}, {{at::standard_cost, 33390}, {at::kind, kind::markup_method}});
   priced("MARGIN", {{it::markup, "2500"}}, {{at::standard_cost, 10000}, {at::cost, 60000}});
+  priced("SET", {{it::markup, "2500"}, {it::component_quantity, "20000"}},
+         {{at::flags, inventory::flags::no_stock}});  // two rakes, which nobody has sold yet
+  change(item("SET"), {}, {{inventory::value::components, {item("RAKE")}}});
   priced("ALWAYS", {{it::price, "990000"}, {it::markup, "2000"}},
          {{at::standard_cost, 80000}, {at::cost, -1}});
   priced("BASE", {{it::markup, "9000"}}, {{at::base_price, 200000}, {at::kind, kind::base_times_markup}});
@@ -50,6 +53,7 @@ TEST_F(invoice_entry, prices) {
                {"LAKESIDE", "1", "RAKE", "17.50", "17.50", true},  // the first rule has run out
                {"BAKER", "1", "MARKUP", "4.17", "4.17"},
                {"BAKER", "1", "MARGIN", "8.00", "8.00"},
+               {"BAKER", "1", "SET", "32.00", "32.00"},
                {"OAKS", "1", "ALWAYS", "10.00", "10.00"},
                {"BAKER", "1", "BASE", "18.00", "18.00"},
                {"OAKS", "1", "FIRM", "10.00", "10.00"},

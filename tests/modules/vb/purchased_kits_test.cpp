@@ -87,6 +87,18 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_a_component_above_it_was_mis
   EXPECT_EQ(gained(), mistyped);
 }
 
+// A starter set of 33.00, and a yard kit that has one and a hose. The shovel on the first bill was meant to
+// be a set, which costs nothing more because shovels were dear there.
+TEST_F(purchase, of_a_kit_that_nobody_has_had_yet_costs_what_its_components_do) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 1 | STARTER | 1 | YARDKIT\nexpect UC:1 = 33.0000\n"
+                         "expect UC:2 = 57.0000\npress F9\nmessage Abandon\nanswer Y\n"
+                         "open VB\nenter IRONWOOD | IW-1 | 1 | SHOVEL\ngo UP:1\nenter 40.00\n" +
+                         filed +
+                         "press F2\nexpect @ = Select:\ngo UP:1\npress Home Shift+End Delete Enter\ngo IN:1\n"
+                         "enter STARTER\nexpect UP:1 = 33.0000\n"),
+            "");
+}
+
 // Ten cents can't be shared out well.
 TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   const std::pair<const char*, amount> shares[] = {{"SHOVEL", 15'00}, {"RAKE", 12'00}, {"GLOVES", 6'00}};
