@@ -1,6 +1,7 @@
-// The bill of an order that is sent again is the former one under its number and of its day. What a clerk has
-// typed there, as from the nursery's own invoice, holds wherever the order still says what it did. Lines that
-// he has added stay, and those that he has taken off don't come back.
+// The bill of an order that is sent again stays, with its day and whatever was paid for it, and gets the
+// order's lines anew. What a clerk has typed there, as from the nursery's own invoice, holds wherever the
+// order still says what it did. Lines that he has added stay, and those that he has taken off don't come
+// back.
 #include "bills.h"
 
 #include <ranges>
@@ -81,33 +82,41 @@ void put_corrections(driven_screen& vb, const former_bill& bill) {
 
 }
 
-bool take_bill_back(driven_screen& vb, mlDMA invoice, former_bill& bill) {
-  const record_ptr before = get::read(T_VB, invoice);
-  if (!before) return true;
-  bill = {.number = text_in(before.get(), vb::text::number), .nurserys_number = bill.nurserys_number};
-  if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
-    bill.nurserys_number = typed;
-  vb.put("VB", bill.number);
-  bill.day = vb.text("DT");
+// As if the order was named on a blank bill, but for what the clerk has typed in its head.
+static void take_order(driven_screen& vb, const std::string& order) {
+  vb.put("BQ", "");
+  for (const char* label : {"SV", "OB", "OO", "#5"})
+    if (!vb.is_typed(label)) vb.put_quietly(label, "");
+  for (int line = std::max({vb.lines("IN"), vb.lines("DS"), vb.lines("AM")}); line; --line)
+    vb.remove_line("IN", line);
+  vb.put("BQ", order);
+}
+
+static std::string number_of(mlDMA invoice) {
+  return text_in(get::read(T_VB, invoice).get(), vb::text::number);
+}
+
+former_bill bill_before(mlDMA invoice) {
+  const std::string number = number_of(invoice);
+  if (number.empty()) return {};
+  former_bill bill{.invoice = invoice};
+  driven_screen vb("VB", "vb");
+  vb.put("VB", number);
   bill.lines = lines_on(vb);
   for (const char* label : of_head)
     if (vb.is_typed(label)) bill.typed[label] = vb.text(label);
-  const std::string order = vb.text("BQ");
-  if (!vb.remove()) return false;
-  vb.put("BQ", order);
+  take_order(vb, vb.text("BQ"));
   bill.ordered = lines_on(vb);
-  vb.why();
-  return true;
+  vb.let_go();
+  return bill;
 }
 
 bool make_bill(const std::string& order, const former_bill& bill, std::string& why) {
   driven_screen vb("VB", "vb");
-  const bool is_taken =
-      get::find_exact(T_VB, vb::index::number, bill.number);  // by another station, meanwhile
-  if (!bill.number.empty() && !is_taken) vb.put("VB", bill.number);
-  if (!bill.day.empty()) vb.put("DT", bill.day);
-  vb.put("BQ", order);
-  vb.put("VI", bill.nurserys_number);
+  const std::string number = number_of(bill.invoice);
+  if (!number.empty()) vb.put("VB", number);
+  take_order(vb, order);
+  if (vb.text("VI").empty()) vb.put("VI", order);
   if (!bill.ordered.empty()) put_corrections(vb, bill);
   const bool filed = vb.file();
   why = vb.why();

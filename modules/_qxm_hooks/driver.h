@@ -46,6 +46,7 @@ class driven_screen {
   // to what either screen has asked. `keep` comes last, in the same change, for what no field shows.
   bool file(const std::function<bool()>& fill, driven_screen* other = nullptr,
             const std::function<bool()>& keep = nullptr);
+  void let_go();       // what was typed is dropped, and the document is free at once
   std::string number;  // under which it was filed
   std::string
   why();  // what the screen has told or asked since the last look; "": nothing, and nothing failed
@@ -53,7 +54,6 @@ class driven_screen {
  private:
   void open();
   void close();
-  void let_go();
   bool file_once();
   bool remove_once(char how);
   bool failed();  // gives false

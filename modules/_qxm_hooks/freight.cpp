@@ -8,6 +8,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "modules/document/lines.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
 #include "orders.h"
@@ -181,7 +182,9 @@ static void take_freight(const record_buffer* order) {
 // The counts and the freight of the order that a purchase invoice receives. What a box holds is told of the
 // rest, too: how many have come is typed. Singles that didn't count on the order would multiply here.
 int vb_order() {
-  const record_ptr order = get::read(T_BQ, labelled("BQ").link());
+  const auto* const bill = static_cast<const document_block*>(current_pws()->module_blocks[M_VB]);
+  const record_ptr order =
+      order_without(*bill, purchase_orders, get::read(T_BQ, labelled("BQ").link()), vb::value::order);
   if (!order) return 0;
   const auto told = [&](int field, int line) { return text_in(order.get(), field, line); };
   const column quantities(order.get(), bq::text::ordered), open(order.get(), bq::text::open);

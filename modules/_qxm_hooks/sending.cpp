@@ -138,7 +138,7 @@ struct purchase {
   std::string number;
   mlDMA filed_before;  // an earlier version of it; 0: none
   const record_buffer* answers;
-  former_bill bill;  // the invoice that is taken back with that version
+  former_bill bill;
 
   bool is_sent() const { return text_in(answers, send_popup::answer) == send_popup::sends; }
   std::string file_name() const { return "B" + order_key(number) + "P.KEL"; }
@@ -149,9 +149,7 @@ struct purchase {
 bool file_purchase(purchase& p) {
   const bool sends = p.is_sent();
   const std::string waiting = read_whole(p.path(), largest_exchange_file);  // of the earlier version
-  const mlDMA billed_before = invoice_before(p.filed_before, p.number, p.nursery.address);
-  std::optional<driven_screen> invoice;
-  if (billed_before) invoice.emplace("VB", "vb");
+  p.bill = bill_before(invoice_before(p.filed_before, p.number, p.nursery.address));
   driven_screen bq("BQ", "bq");
   std::optional<station_turn> nobody_sends_it_yet;
   if (sends) {
@@ -160,11 +158,8 @@ bool file_purchase(purchase& p) {
     queue_updates(p.order, p.nursery, p.number);
   }
   const order_lines lines = lines_for(p.order, p.nursery.address);
-  bool invoice_stays = false;
   std::string bytes;
   const auto renew = [&] {
-    invoice_stays = invoice && !take_bill_back(*invoice, billed_before, p.bill);
-    if (invoice_stays) return false;
     fill_order(bq, p.order, p.number, p.nursery, lines, p.answers);
     if (!sends) return true;
     bytes = exchange_bytes(order_file(bq, p.order, p.number, lines, p.answers));
@@ -173,17 +168,12 @@ bool file_purchase(purchase& p) {
     return false;
   };
   const auto mark = [&] { return !sends || await_answer(p.number, read_exchange(bytes)->version); };
-  if (bq.file(renew, invoice ? &*invoice : nullptr, mark)) return true;
+  if (bq.file(renew, nullptr, mark)) return true;
   if (sends && waiting.empty())
     disk_remove(p.path().c_str());
   else if (sends)
     write_whole(p.path(), waiting);
-  if (invoice_stays)
-    show_alert(alert::error,
-               ("Purchase order " + p.number + " stays as it was, since its invoice does.\n" + invoice->why())
-                   .c_str());
-  else
-    tell_why("Purchase order " + p.number, bq.why());
+  tell_why("Purchase order " + p.number, bq.why());
   return false;
 }
 
@@ -201,7 +191,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   const sales_order o(address);
   const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
   if (std::ranges::find(nurseries, nursery_name) == nurseries.end()) return;
-  purchase p{o, nursery, number, sent_before, answers.get(), {.nurserys_number = number}};
+  purchase p{o, nursery, number, sent_before, answers.get(), {}};
   if (!file_purchase(p)) return;
   const bool sends = p.is_sent();
   if (!sends) disk_remove(p.path().c_str());
@@ -281,6 +271,29 @@ static void forget_purchases() {
   for (const char* label : {"#1", "#2", "#3"}) occ_put_text(0, labelled(label), 0, "");
 }
 
+// Another item on a line that was bought hasn't been, nor has the copy of such a line.
+static void tell_what_was_bought() {
+  const field codes = labelled("+-"), items = labelled("IN"), nurseries = labelled("NU");
+  const column times(0, labelled(bought_when));
+  for (int line = times.lines(); line > 0; --line) {
+    if (times[line].empty() || times[line] == long_ago) continue;
+    const mlDMA item = items.link(line), named = nurseries.link(line);
+    const record_ptr purchase =
+        get::read(T_BQ, purchase_order_to(named ? named : grower_of(item), labelled("KO").text()));
+    const column bought(purchase.get(), bq::text::column_8);
+    const auto own = std::ranges::find(bought.texts, mark_of(times, line));
+    const bool is_bought =
+        own != bought.texts.end() &&
+        occ_value(purchase.get(), bq::value::item, static_cast<int>(own - bought.texts.begin()) + 1) == item;
+    if (is_bought == !!list_shares_item(codes.text(line).c_str(), on_purchase_order)) continue;
+    char all[100];
+    text_copy_max(all, codes.text(line).c_str(), sizeof all - 1);
+    list_remove_items(all, declined);
+    if (is_bought) list_add_item(all, sizeof all - 1, on_purchase_order);
+    codes.put(all, line);
+  }
+}
+
 // Its nurseries know the order by its number: under another one all would be bought once more.
 static bool keeps_number() {
   const auto* order = static_cast<const document_block*>(current_pws()->module_blocks[M_KO]);
@@ -302,6 +315,7 @@ int before_filing() {
   constexpr int copy = key::alt_f1 + 9;
   if (!keeps_number()) return stop_funcs();
   forget_purchases();
+  tell_what_was_bought();
   PWS* const task = current_pws();
   if (!labelled("@").text().starts_with("Select") || task->last_key == copy) *task->filed_number[0] = 0;
   return 0;

@@ -392,7 +392,7 @@ TEST(receipts, of_an_order_that_changes_between_them_pay_the_nursery_for_what_it
                           "1001\n" + filed + "press F12\nmessage written\nanswer\nclose\n" +
                           "open KO\ngo KO\nenter QX100\ngo QO:1\npress Home Shift+End\nenter " + quantity +
                           "\npress F10\nmessage Send it again\nanswer Y\nexpect screen QXF_POPUP_1\n"
-                          "press F7\nmessage Document is paid\nanswer Y\nmessage processed locally\n"
+                          "press F7\nmessage processed locally\n"
                           "answer\nexpect NM empty\nclose\n" +
                           sells + filed + "close\n" + receipt + "1002\n" + filed + "press F12\n" + told +
                           "message written\nanswer\nclose\n" + another_sale(sells_and_is_paid) + receipt +

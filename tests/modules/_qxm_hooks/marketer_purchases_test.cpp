@@ -76,6 +76,46 @@ TEST(purchases, of_flowers_that_come_in_lots_need_no_lot) {
   EXPECT_EQ(firm.company.check(), "");
 }
 
+// Roses of 5.20 came first, so they are sold before those of 9.10, two more of them by now. What was paid for
+// them counts.
+TEST(purchases, of_an_order_that_is_sent_again_stand_where_they_did) {
+  marketer_books changed, always;
+  const std::string paid_and_sold = R"(
+pass backorder
+pass credit limit | Y
+open VB
+enter PACKCO | B1 | 10 | ROSE-RED
+go UP:1
+enter 9.10
+press F10
+expect NM empty
+open CD
+enter 01
+go NV:1
+enter 6001
+go AM:1
+enter 52.00
+press F10
+expect NM empty
+open NV
+enter GROVE
+go IN:1
+enter ROSE-RED | 315
+press F10
+expect NM empty
+)";
+  ASSERT_EQ(changed.buy("enter GROVE | PO-1 | 10 | ROSE-RED"), "");
+  ASSERT_EQ(changed.company.play(paid_and_sold), "");
+  ASSERT_EQ(changed.buy("go KO\nenter QX100\ngo QO:1\nenter 12\ngo BQ\nenter PO-2"), "");
+  ASSERT_EQ(always.buy("enter GROVE | PO-2 | 12 | ROSE-RED"), "");
+  ASSERT_EQ(always.company.play(paid_and_sold), "");
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  EXPECT_EQ(changed.company.play("open VB\ngo VB\nenter 6001\nexpect WG = 62.40\nexpect PD = 52.00\n"
+                                 "expect OO = PO-2\n"),
+            "");
+  EXPECT_EQ(changed.company.check(), "");
+}
+
 // Whatever a clerk has done to what was bought: it is owed once.
 TEST(purchases, of_an_order_that_is_sent_again_take_the_place_of_what_stood) {
   constexpr const char* ways[] = {
@@ -166,9 +206,10 @@ TEST(purchases, of_an_order_that_is_sent_again_cost_what_the_nurserys_invoice_sa
             "");
   const record_ptr bill = read_of(firm.db, T_VB, firm.all(T_VB).back());
   EXPECT_EQ(day_in(firm.journal_of(bill.get()).get(), tj::fixed::date), today());
-  // As many new ones above them
+  // As many new ones above them, at a price of their own
   ASSERT_EQ(
-      firm.buy("go KO\nenter QX100\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 20 | CARN-RED\ngo QO:2\nenter 8"),
+      firm.buy("go KO\nenter QX100\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 20 | CARN-RED\ngo QO:2\nenter 8\n"
+               "click Nurseries\ngo #5:1\nenter 3.10"),
       "");
   EXPECT_EQ(firm.company.play("open VB\ngo VB\nenter 6001\nexpect QR:1 = 20\nexpect UP:1 = 3.1000\n"
                               "expect QR:2 = 8\nexpect UP:2 = 3.3300\n"),
@@ -297,6 +338,19 @@ TEST(purchases, are_made_once_though_their_order_gets_another_number) {
                               "enter QX500\npress F10\nmessage QX100 has been bought from nurseries\nanswer\n"
                               "expect KO = QX100"),
             "");
+}
+
+// The office, which sends nothing, mistypes what was bought, and puts that right. Then it copies the line.
+TEST(purchases, are_told_of_the_flowers_that_were_bought_alone) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  EXPECT_EQ(
+      firm.company.play("pass sends no orders\nopen KO\ngo KO\nenter QX100\nexpect +-:1 = 1\ngo IN:1\n"
+                        "enter CARN-WHT\npress F11\nexpect @ = Select:\nexpect +-:1 empty\ngo IN:1\n"
+                        "enter CARN-RED\npress F11\nexpect @ = Select:\nexpect +-:1 = 1\ngo IN:1\n"
+                        "press Ctrl+G F11\nexpect @ = Select:\nexpect +-:1 = 1\nexpect IN:2 = CARN-RED\n"
+                        "expect +-:2 empty\n"),
+      "");
 }
 
 TEST(purchases, are_not_copied_with_an_order) {
