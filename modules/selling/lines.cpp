@@ -7,6 +7,7 @@
 #include "modules/document/told_figures.h"
 #include "modules/document/typed.h"
 #include "modules/selling/labels.h"
+#include "orders.h"
 #include "prices.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
@@ -116,8 +117,42 @@ void calculate_line(sale_block& m, int line) {
   if (!at.line_amount.empty(line) && at.taxable.empty(line)) mark_taxed(m, line);
 }
 
+// 0 where a clerk has typed them.
+static std::vector<amount> usual_prices(const sale_block& m) {
+  std::vector<amount> shown(last_line(m) + 1);
+  for (int line = 1; line < std::ssize(shown); ++line)
+    if (!has_typed_price(m, line) && !is_typed(m.at.line_amount, line)) shown[line] = m.at.price.number(line);
+  return shown;
+}
+
+// The line costs what the order says, or the invoice that is credited. That may have had the wrong currency,
+// too: once it is put right there, its figures hold here as well.
+static void follow_told_price(sale_block& m, amount before, amount told_before, amount told, int line) {
+  if (!before || !told || (before != told_before && before != told)) return;
+  put_money(m, m.at.price, told, line);
+  if (m.sale->charged_before && m.sale->charged_before(m, line)) clear_money(m, m.at.line_amount, line);
+}
+
+bool follow_rate_of_day(sale_block& m) {
+  if (!current_pws()->has(flag::foreign_currency)) return false;
+  const std::vector<amount> before = usual_prices(m), told = told_prices(m), told_before = [&] {
+    const former_text wrong_day(m.at.date);
+    return told_prices(m);
+  }();
+  bool changed = false;
+  for (int line = 1; line < std::ssize(told); ++line) {
+    if (!told[line] || before[line] != told_before[line] || told[line] == told_before[line]) continue;
+    const bool is_by_price = m.at.line_amount.number(line) == amount_by_price(m, line);
+    put_money(m, m.at.price, told[line], line);
+    if (is_by_price) settle_line(m, line);
+    changed = true;
+  }
+  return changed;
+}
+
 // Converted one by one, an amount may miss its price times the quantity by a cent, and a sum its amounts.
 bool change_currency(sale_block& m, const std::function<void()>& choose, const std::vector<field>& foot) {
+  const std::vector<amount> before = usual_prices(m), told_before = told_prices(m);
   told_figures told;
   for (const field typed : foot) told.note(typed);
   std::vector<int> by_price;
@@ -128,13 +163,15 @@ bool change_currency(sale_block& m, const std::function<void()>& choose, const s
     told.note(m.at.line_amount, line);
   }
   if (!told.change_currency(m, choose)) return false;
+  const std::vector<amount> told_now = told_prices(m);
+  for (int line = last_line(m); line > 0; --line)
+    follow_told_price(m, before[line], told_before[line], told_now[line], line);
   forget_agreed_with_currency(m);
   for (const field sum : {m.at.subtotal, m.at.tax, m.at.total})
     if (std::ranges::find(foot, sum) == foot.end()) clear_money(m, sum);
-  for (const int line : by_price) {
-    clear_money(m, m.at.line_amount, line);
-    calculate_line(m, line);
-  }
+  for (const int line : by_price) clear_money(m, m.at.line_amount, line);
+  for (int line = 1; line < std::ssize(before); ++line)  // what comes back is less than those above have left
+    if (m.at.line_amount.empty(line)) calculate_line(m, line);
   for (int line = last_line(m); line > 0; --line) follow_price_with_cost(m, line);
   sum_up_hidden_lines(m);
   return true;

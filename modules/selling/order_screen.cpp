@@ -244,6 +244,24 @@ bool is_in_orders_currency(const record_buffer* order) {
   return task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
 }
 
+std::vector<amount> told_prices(const sale_block& m) {
+  const record_ptr order = agreed_with_customer(m);
+  const open_lines ordered(sales_orders, order.get());
+  const bool foreign = is_in_orders_currency(order.get());
+  std::vector<amount> told(last_line(m) + 1);
+  for (int line = 1; line < std::ssize(told); ++line) {
+    const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
+    const int from = ordered.line_numbered(m.at.order_line.number(line));
+    if (charged)
+      told[line] = charged->price;
+    else if (from && ordered.goods[from].item == m.at.item.link(line))
+      told[line] = price_on_screen(
+          m, foreign ? number_in(order.get(), ko::text::foreign_price, from)
+                     : in_document_currency(m, number_in(order.get(), ko::text::unit_price, from)));
+  }
+  return told;
+}
+
 // In the order's own currency it is what the customer was told, whatever the rate is today.
 bool put_agreed_price(const sale_block& m, const record_buffer* order, int from, int line) {
   const amount told = is_in_orders_currency(order) ? number_in(order, ko::text::foreign_price, from) : 0;

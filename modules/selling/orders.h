@@ -81,6 +81,8 @@ std::vector<int> lines_agreed_for(const sale_block&, int line, const record_buff
 // To the cent
 void charge_as_agreed(sale_block&, const order_lines& told, int from, int line);
 bool is_in_orders_currency(const record_buffer* order);
+// What the order, or the credited invoice, says of each line, in the currency that is shown. 0: nothing.
+std::vector<amount> told_prices(const sale_block&);
 // False: the order has none.
 bool put_agreed_price(const sale_block&, const record_buffer* order, int from, int line);
 // For a line whose item was mistyped, and is put right: `former` stood there, or one that was refused.

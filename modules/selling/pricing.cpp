@@ -600,10 +600,10 @@ static std::vector<int> at_list_of_wrong_day(const sale_block& m) {
 }
 
 bool follow_list_of_day(sale_block& m) {
-  if (!m.doc_address) return renew_prices(m);
-  bool changed = false;
-  const std::vector<int> lines = at_list_of_wrong_day(m);
   const bool busy = std::exchange(m.line_busy, true);
+  bool changed = follow_rate_of_day(m);
+  const std::vector<int> lines = m.doc_address ? at_list_of_wrong_day(m) : std::vector<int>();
+  if (!m.doc_address) changed |= renew_prices(m);
   for (const int line : lines) changed |= renew_price(m, line, true);
   if (changed) sum_up_hidden_lines(m);
   m.line_busy = busy;

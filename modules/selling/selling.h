@@ -221,6 +221,9 @@ amount amount_by_price(const sale_block&, int line);  // less what the till has 
 // `choose` selects it. True: the document is shown in another one now, and has to be added up again. `foot`:
 // what was typed there.
 bool change_currency(sale_block&, const std::function<void()>& choose, const std::vector<field>& foot = {});
+// The date was typed: what an order in another currency says is worth the same at the rate of the right day.
+// True: it has to be added up again.
+bool follow_rate_of_day(sale_block&);
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 amount charged_quantity(const sale_block&, int line);  // that the line's amount is for

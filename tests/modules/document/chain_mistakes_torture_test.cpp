@@ -41,6 +41,7 @@ struct chain {
   bool offer_first = false;   // the order refuses another than the offer's
   std::string prepared = "";  // steps for what each order names
   int first_billed_line = 1;
+  std::set<std::string> not_compared = {};
 };
 
 void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
@@ -161,12 +162,25 @@ const chain chains[] = {
               {{"N", "Y"}, "TX", "TX"},
               {{"4010", "4060"}, "AC", "AC"}},
      .may_hear = questions},
+    {.name = "invoice_in_a_foreign_currency",
+     .family = "",
+     .order = {"KO", "KO", "Order"},
+     .bill = {"NV", "NV", "Sale"},
+     .names_order = "go KO\nenter #\n",
+     .head = {{{"CAD", "EUR"}, "FX", "FX", cell::always, "", "", true},
+              {{"BAKER"}, "NM", "NM", cell::always}},
+     .line = {{quantities, "QO", "QO", cell::always},
+              {goods, "IN", "IN", cell::always},
+              {prices, "UP", "UP"}},
+     .may_hear = questions,
+     .not_compared = {"NV UNIT_PRICE"}},  // in the company's own: it may be a cent off
     {.name = "credit_memo_of_an_invoice",
      .family = "",
      .order = {"NV", "NV", "Sale"},
      .bill = {"ARMEMO", "NV", "Sale", "C#"},
      .names_order = "click Details\ngo TO\nenter #\nclick Sale\n",
      .head = {{{"LAKESIDE"}, "NM", "NM", cell::always},  // for another one, it is applied by hand
+              {{"CAD", "EUR"}, "FX", "FX", cell::at_times, "", "", true},
               {{"DANA", "ELI"}, "SM", "SM"}},
      .line = {{quantities, "QO", "QO", cell::always},
               {offered, "IN", "IN", cell::always},
@@ -426,7 +440,10 @@ constexpr int numbers[] = {9001, 9002, 9003, 9004};
 struct chain_mistakes : testing::TestWithParam<chain>, compared_documents {
   const chain& kind = GetParam();
 
-  chain_mistakes() : compared_documents(GetParam().family) { keep(); }
+  chain_mistakes() : compared_documents(GetParam().family) {
+    also_left_out = kind.not_compared;
+    keep();
+  }
 
   void make_mistake(document& d) {
     typed_text& wrong = d.texts[roll(d.texts.size())];

@@ -185,6 +185,29 @@ TEST_F(orders, keep_what_was_typed_before_their_quotation) {
             "");
 }
 
+// The clerk has forgotten the currency, and puts that right on the order, its invoice and its credit memo.
+TEST_F(orders, cost_as_agreed_when_their_currency_is_put_right_there_and_on_their_invoice) {
+  const std::string currency = "go FX\nenter CAD\nexpect UP:1 = 10.01\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | HOSE\ngo UP:1\nenter 10.01\n" + filed +
+                         "open NV\ngo KO\nenter 2001\nexpect AM:1 = 30.03\n" + filed +
+                         "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                         "enter 2 | HOSE\nexpect UP:1 = 10.01\n" +
+                         filed + "open KO\ngo KO\nenter 2001\n" + currency + filed +
+                         "open NV\ngo NV\nenter 1001\n" + currency + "expect AM:1 = 30.03\npress F10\n" +
+                         told("came back with a credit memo", "Y") + "expect @ = Add:\n" +
+                         "open ARMEMO\ngo NV\nenter 1002\n" + currency + "expect AM:1 = 20.02\n" + filed),
+            "");
+}
+
+// 25.00 are 33.33 Canadian dollars, and 31.25 on the day from which one is worth 80 cents.
+TEST_F(orders, are_worth_the_same_on_an_invoice_in_another_currency_whose_date_is_put_right) {
+  EXPECT_EQ(company.play("open RATES\ngo CODE:3\nenter CAD | 12282026 | 0.80\npress F10\ntoday 12262026\n"
+                         "open KO\nenter BAKER | | 4 | SHOVEL\n" +
+                         filed + "open NV\ngo FX\nenter CAD\ngo KO\nenter 2001\nexpect UP:1 = 33.33\n" +
+                         "go DT\nenter 12282026\nexpect UP:1 = 31.25\nexpect AM:1 = 125.00\n" + filed),
+            "");
+}
+
 TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_typed_too_late) {
   const std::string lines = "go QO:1\nenter 4 | SHOVEL | 1 | MULCH\ngo NM\n";  // 23.00 and 5.50 for a farm
   ASSERT_EQ(
