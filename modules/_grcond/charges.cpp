@@ -2,6 +2,7 @@
 // say what is charged for which seed (screen SEEDLISTS).
 #include <cmath>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/typed.h"
@@ -10,6 +11,7 @@
 #include "seriesdefs/seriesdefs.h"
 #include "tables/lot.h"
 #include "tables/name.h"
+#include "tables/seed_invoice.h"
 #include "tables/variety.h"
 
 namespace {
@@ -415,6 +417,22 @@ static void extend_charges(const sheet_block& m, amount before) {
 }
 
 static bool weighs_lines(const sheet_block& m) { return bills_cleaning() && has_type(m, "1,D"); }
+
+// An invoice keeps what it has charged for all that came in, also when that turns out to be more, or less.
+void tell_of_billed_weight(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  if (!c.name || c.in.number() == number_in(m.working_record, process::text::ti)) return;
+  std::string told;
+  for (int n = 1; n <= c.name.lines(); ++n) {
+    const amount charged = c.weight.number(n), now = weight_to_charge(m, n);
+    const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, c.billed.link(n));
+    if (!is_billed(c, n) || c.told.text(n) == "Y" || !now || now == charged || !invoice) continue;
+    told += "Invoice " + text_in(invoice.get(), seed_invoice::text::number) + " charges " +
+            std::to_string(charged) + " " + c.unit.text(n) + " for " + c.name.text(n) + ", by now " +
+            std::to_string(now) + ".\r";
+  }
+  if (!told.empty()) show_alert(alert::plain, with_backslashes(told + "Put that right there, too.").c_str());
+}
 
 // After the lines of a lot that is cleaned have changed.
 void renew_charges(const sheet_block& m) {

@@ -262,10 +262,10 @@ bool ask_about_sheet(document_block& b, deed what) {
   sheet_block& m = sheet_of(b);
   *m.answers = {};
   if (what == deed::void_it || what == deed::remove)
-    return !has_invoice(m.working_record, process::text::billed) ||
-           ask_yes_no(message::plain,
-                      "An invoice has charges of this process, and stays.\xFE"
-                      "Take the process back anyway");
+    return may_take_back(m) && (!has_invoice(m.working_record, process::text::billed) ||
+                                ask_yes_no(message::plain,
+                                           "An invoice has charges of this process, and stays.\xFE"
+                                           "Take the process back anyway"));
   const bool is_open = letters_of(m) & is::unfinished;
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))
@@ -279,7 +279,10 @@ bool ask_about_sheet(document_block& b, deed what) {
   filing draft = draft_filing(b);
   fill_record(draft);
   ask_about_contracts(m.database, draft.old_record.get(), draft.record.get(), *m.answers);
-  if (what == deed::file) tell_of_invoice(m);
+  if (what == deed::file) {
+    tell_of_invoice(m);
+    tell_of_billed_weight(m);
+  }
   return true;
 }
 

@@ -109,7 +109,7 @@ bool check_blend(document_block& b) {
 
 bool ask_about_blend(document_block& b, deed what) {
   const blend_block& m = blend_of(b);
-  if (what == deed::void_it || what == deed::remove) return true;
+  if (what == deed::void_it || what == deed::remove) return may_take_back(m);
   if (!may_go_in(m, m.from, going_in(m))) return false;
   if (what == deed::file) tell_of_invoice(m);
   return true;

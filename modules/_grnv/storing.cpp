@@ -159,7 +159,7 @@ bool free_charges(const filing& f) {
   return rcwrtd(f.notes.database, sheet);
 }
 
-// The sheet may have been corrected while the invoice was voided.
+// The invoice was corrected, or the sheet while that was voided.
 void show_as_billed(const filing& f, int line, record_buffer* sheet, int charge) {
   const amount sum = invoice_of(f.notes).at.amount.in(f.screen.get()).number(line);
   if (number_in(sheet, process::text::charge, charge) == sum) return;
@@ -169,6 +169,43 @@ void show_as_billed(const filing& f, int line, record_buffer* sheet, int charge)
   const amount weight = column(invoice, text::shipped).quantity(line) / quantity_one;
   put_number_in(sheet, process::text::charge_weight, charge, weight);
   occ_put_text2(sheet, process::text::cm, charge, text_in(invoice, text::unit, line).c_str());
+}
+
+// 0: it was deleted. Seed that has its number now was typed in its place.
+int charge_numbered(const record_buffer* invoice, const std::string& number) {
+  int line = occ_count(invoice, text::line_number);
+  while (line &&
+         (text_in(invoice, text::line_number, line) != number || occ_value(invoice, value::variety, line)))
+    --line;
+  return line;
+}
+
+// Lines that bill cleaning may have been put right, moved or deleted. The sheet tells what is charged by now,
+// and a charge whose line has gone may be billed again.
+bool follow_charges(const filing& f) {
+  const record_buffer* const stored = f.old_record.get();
+  record_buffer* const invoice = f.record.get();
+  record_ptr sheet = lock_of(f.notes.database, T_PROCESS, sheet_of_charges(stored));
+  if (!sheet) return true;
+  std::vector<int> charges, lines;
+  for (int n = 1; n <= occ_count_values(sheet.get(), process::value::charge_invoice); ++n)
+    if (occ_value(sheet.get(), process::value::charge_invoice, n) == f.address &&
+        !text_in(sheet.get(), process::text::billed, n).empty())
+      charges.push_back(n);
+  for (int n = 1; n <= occ_count_values(stored, value::cleaned); ++n)
+    if (occ_value(stored, value::cleaned, n)) lines.push_back(n);
+  while (const int last = occ_count_values(invoice, value::cleaned))
+    occ_delete_value(invoice, value::cleaned, last);
+  for (std::size_t n = 0; n < lines.size(); ++n) {
+    const int line = charge_numbered(invoice, text_in(stored, text::line_number, lines[n]));
+    if (line) occ_put_value(invoice, value::cleaned, line, head_of(sheet.get())->address);
+    if (charges.size() != lines.size()) continue;  // somebody has marked one as not billed
+    if (line)
+      show_as_billed(f, line, sheet.get(), charges[n]);
+    else
+      occ_put_text2(sheet.get(), process::text::billed, charges[n], "");
+  }
+  return rcwrtd(f.notes.database, sheet);
 }
 
 // Coming back, it must find each of them free: the one that it had, or another of the same name.
@@ -242,7 +279,7 @@ bool store_invoice(filing& f) {
   const std::uint32_t letters = store_flags_and_payment(f);
   return receive_missing(f) && ship_orders(f, letters) && move_goods(f, letters) &&
          post_invoice(f, letters) && mark_sheet(f, f.record.get(), true) &&
-         (!f.unvoiding || take_charges_again(f)) &&
+         (f.unvoiding ? take_charges_again(f) : follow_charges(f)) &&
          close_card_payment(f.notes.database, invoice_of(f.notes).card_note,
                             text_in(f.record.get(), text::card_reference));
 }

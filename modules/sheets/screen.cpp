@@ -336,8 +336,19 @@ static std::string invoice_of_sheet(int db, const record_buffer* sheet) {
   return "An invoice";
 }
 
+static bool is_billed(const any_sheet& m) {
+  return fixed_int(m.working_record, process::fixed::flags) & process::flags::billed_up;
+}
+
+bool may_take_back(const any_sheet& m) {
+  if (!is_billed(m)) return true;
+  const std::string question = invoice_of_sheet(m.database, m.working_record) +
+                               " has charged for this seed, and stays.\rTake the process back anyway";
+  return ask_yes_no(message::plain, question.c_str());
+}
+
 void tell_of_invoice(const any_sheet& m) {
-  if (!m.changed || !(fixed_int(m.working_record, process::fixed::flags) & process::flags::billed_up)) return;
+  if (!m.changed || !is_billed(m)) return;
   const std::string invoice = invoice_of_sheet(m.database, m.working_record);
   show_alert(alert::plain, (invoice + " has charged for this seed.\rIf quantity or price have changed, "
                                       "file that again, too.")

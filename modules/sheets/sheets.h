@@ -200,6 +200,7 @@ record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
 bool head_accepted(const any_sheet&, field number, field flags);  // for `check`; nothing stands refused
 // For `prepare`. An invoice that has charged for the seed keeps what it says when the sheet is put right.
 void tell_of_invoice(const any_sheet&);
+bool may_take_back(const any_sheet&);  // likewise, before it is voided or deleted
 constexpr char order_not_found[] = "Sales order not found";
 bool is_found(field typed, const char* error);  // else the filing is refused: what was typed would be lost
 std::string add_codes(std::string list, const char* codes);  // "1,K"

@@ -70,8 +70,9 @@ TEST_F(seed_plant, bills_work_on_seed_that_isnt_on_the_sheet) {
 TEST_F(seed_plant, asks_for_each_charge_whose_weight_was_corrected_while_it_was_billed) {
   const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
                     bill = "click Charges\ngo BIL:1\ntype X\ngo BIL:3\ntype X\nclick Invoice\n";
-  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1200\n"
-                         "go QT:1\nenter 900\nclick Charges\ngo CD:3\nenter Treating\ngo CW:3\nenter 1200\n"
+  EXPECT_EQ(company.play("pass Put that right there\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                         "enter ALF301.A25 | 1200\ngo QT:1\nenter 900\nclick Charges\ngo CD:3\nenter "
+                         "Treating\ngo CW:3\nenter 1200\n"
                          "go RA:3\nenter 1.000\ngo RU:3\nenter 100L\n" +
                          filed + find + bill + "expect screen NV\nexpect GT = 54.00\npress F9\n" + find +
                          "go QF:1\nenter 1000\n" + filed + "press F9\nopen NV\ngo NV\nenter 1001\n" +

@@ -186,8 +186,8 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
   const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
                     bill = "click Charges\ngo BIL:1\ntype X\nclick Invoice\n";
   EXPECT_EQ(
-      company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1200\n"
-                   "go QT:1\nenter 900\n" +
+      company.play("pass Put that right there\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                   "enter ALF301.A25 | 1200\ngo QT:1\nenter 900\n" +
                    filed + find + bill + "expect screen NV\npress F9\n" + find + "go QF:1\nenter 1000\n" +
                    filed + "press F9\nopen NV\ngo NV\nenter 1001\n" + undone("V") + find + bill +
                    "message CLEANING is charged for 1200, but the sheet has 1000\nanswer N\ngo CW:1\n"
@@ -196,7 +196,7 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
       "");
   // Whoever voids the sheet hears that its customer still owes that. Once no invoice has it, it follows the
   // next correction.
-  EXPECT_EQ(company.play(find +
+  EXPECT_EQ(company.play("pass Put that right there\n" + find +
                          "press F8\nmessage or delete\nanswer V\n"
                          "message An invoice has charges of this process\nanswer N\n"
                          "go QF:1\nenter 1100\n" +

@@ -71,6 +71,25 @@ TEST_F(seed_counter, asks_before_cleaning_is_charged_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 2000 pounds were to be 2500. Then the line is deleted: its charge may be billed again.
+TEST_F(seed_counter, shows_on_the_work_sheet_what_cleaning_is_charged_by_now) {
+  const std::string found = "expect @ = Select:\n", refiled = "press F10\nexpect @ = Add:\n",
+                    invoice = "press F9\nopen NV\ngo NV\nenter 1001\n" + found,
+                    sheet = "press F9\nopen PROCESS\ngo PN\nenter P501\n" + found + "click Charges\n";
+  EXPECT_EQ(play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 2000\ngo QT:1\n"
+                 "enter 1700\npress F11\n" +
+                 found +
+                 "click Charges\ngo BIL:1\ntype X\nclick Invoice\nexpect screen NV\npress F9\n"
+                 "click Seed\ngo QF:1\nenter 2500\npress F10\nmessage Invoice 1001 charges 2000 L\nanswer\n"
+                 "expect @ = Add:\n" +
+                 invoice + "expect AM:2 = 70.00\ngo QO:2\nenter 2500\n" + refiled + sheet +
+                 "expect CW:1 = 2500\nexpect CC:1 = 87.50\n" + invoice +
+                 "go DE:2\npress Ctrl+Delete\ngo QO:2\nenter 100 | CLV12.C3\n" + refiled + sheet +
+                 "expect BIL:1 empty\nexpect CC:1 = 87.50\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two lots were cleaned for Otto, on different days. The first is the wrong one. When he buys wheat after
 // all, the second is billed later. Prices are typed for a pound there, but the sheet's is for a bushel.
 TEST_F(seed_counter, bills_the_right_sheet) {
@@ -120,7 +139,9 @@ TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now) {
            "expect UP:1 = 4.7059\ngo QO:1\nenter 920\nexpect UP:1 = 1.6495\nexpect AM:1 = 1,517.54\n" +
            refiled + "go NV\nenter 1002\n" + found +
            "press F10\nmessage 920 L ALF301.K2\nanswer Y\nexpect @ = Add:\ngo NV\nenter 1002\n" + found +
-           "expect QS:1 = 920\nexpect UP:1 = 5.0000\n"),
+           "expect QS:1 = 920\nexpect UP:1 = 5.0000\npress F9\nopen PROCESS\ngo PN\nenter P502\n" + found +
+           "press F8\nmessage or delete\nanswer V\nmessage Invoice 1002 has charged for this seed\nanswer "
+           "N\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
