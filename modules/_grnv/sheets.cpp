@@ -44,12 +44,6 @@ void forget_sheet(const invoice_block& m) {
   m.own.sheet.go();
 }
 
-bool refuse_sheet(const invoice_block& m, const char* why) {
-  show_alert(alert::plain, why);
-  forget_sheet(m);
-  return false;
-}
-
 // The list --------------------------------------------------------------------------------------------------
 
 std::string described(const record_buffer* sheet) {
@@ -141,8 +135,8 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
   leave_ship_via(m, text_in(wrong, text::sv));
 }
 
-// One that was named by mistake takes its lines along, unless the clerk has changed them.
-void drop_lines_of(invoice_block& m, const record_buffer* wrong) {
+// The clerk has changed none of them: they go with a sheet that was named by mistake.
+bool has_only_lines_of(const invoice_block& m, const record_buffer* wrong) {
   const seed_sale_fields& at = m.at;
   const auto is_changed = [&](int line) {
     const field told[] = {at.item, at.ordered, at.shipped, at.unit, at.description, at.price, at.amount};
@@ -150,35 +144,45 @@ void drop_lines_of(invoice_block& m, const record_buffer* wrong) {
            std::ranges::any_of(told, [line](field f) { return is_typed(f, line); });
   };
   for (int line = last_line(m); line; --line)
-    if (is_changed(line)) return;
-  for (int line = last_line(m); line; --line) remove_line(m, line);
+    if (is_changed(line)) return false;
+  return true;
+}
+
+// Null: it may be billed. What this invoice has billed itself may come back to it.
+const char* why_not_billed(const invoice_block& m, const record_buffer* sheet) {
+  const bool is_own = occ_value(m.working_record, seed_invoice::value::sheet, 1) == head_of(sheet)->address;
+  if (has_flags(sheet, process::flags::unfinished)) return "Process is not finalized";
+  if (has_flags(sheet, process::flags::voided)) return "Process is voided";
+  return has_flags(sheet, process::flags::billed_up) && !is_own ? "Process is billed already" : nullptr;
+}
+
+void bill(invoice_block& m, const record_buffer* sheet, mlDMA enters_customer) {
+  if (enters_customer && !enter_customer(m, enters_customer)) return forget_sheet(m);
+  m.last_sheet = head_of(sheet)->address;
+  m.own.sheet.put_linked(text_in(sheet, text::number), m.last_sheet);
+  put_lines(m, sheet);
+  put_head(m, sheet);
+  if (!last_line(m))
+    show_alert(alert::plain, "Process has no lines to bill: the first one that comes out isn't charged");
+  add_up_invoice(m);
+  redisplay();
 }
 
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
-bool takes_customer(invoice_block& m, mlDMA owner, const record_buffer* wrong) {
-  const mlDMA customer = m.at.customer.link();
-  const bool is_open = !customer || (wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong)));
-  if (owner && owner != customer && is_open) return enter_customer(m, owner);
-  return takes_anothers(m, owner, "Process", "Use");
-}
-
-bool bill(invoice_block& m, mlDMA address, const record_buffer* wrong) {
-  const record_ptr sheet = read_of(m.database, T_PROCESS, address);
-  if (!sheet) return refuse_sheet(m, "Process not found");
-  if (has_flags(sheet.get(), process::flags::unfinished)) return refuse_sheet(m, "Process is not finalized");
-  if (has_flags(sheet.get(), process::flags::voided)) return refuse_sheet(m, "Process is voided");
-  if (has_flags(sheet.get(), process::flags::billed_up)) return refuse_sheet(m, "Process is billed already");
-  if (!takes_customer(m, customer_of(sheet.get()), wrong)) {
-    forget_sheet(m);
-    return false;
+void take_sheet(invoice_block& m, const record_buffer* sheet, const record_buffer* wrong, mlDMA billed) {
+  const mlDMA customer = m.at.customer.link(), owner = customer_of(sheet);
+  const bool is_open = !customer || (wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong))),
+             enters = owner && owner != customer && is_open;
+  const char* const why = why_not_billed(m, sheet);
+  if (why) show_alert(alert::plain, why);
+  if (why || (!enters && !takes_anothers(m, owner, "Process", "Use"))) {
+    m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);  // whose lines stand there
+    m.own.sheet.go();
+    return;
   }
-  m.own.sheet.put_linked(text_in(sheet.get(), text::number), address);
-  m.last_sheet = address;
-  put_lines(m, sheet.get());
-  put_head(m, sheet.get());
-  if (!last_line(m))
-    show_alert(alert::plain, "Process has no lines to bill: the first one that comes out isn't charged");
-  return true;
+  for (int line = last_line(m); line; --line) remove_line(m, line);
+  if (wrong) forget_head(m, wrong);
+  bill(m, sheet, enters ? owner : 0);
 }
 }
 
@@ -188,28 +192,29 @@ int sheet_field() {
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   const mlDMA billed = m.own.sheet.link();
+  const record_ptr wrong = read_of(m.database, T_PROCESS, m.last_sheet);
   m.own.sheet.put_link(0);
-  record_ptr wrong = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.last_sheet);
-  const bool names_another = get::find_exact(T_PROCESS, process::index::number, get::upper(typed));
-  if (wrong && names_another) drop_lines_of(m, wrong.get());
-  if (last_line(m)) wrong.reset();
-  if (wrong) forget_head(m, wrong.get());
-  if (typed.empty()) return 0;
-  if (last_line(m)) {
-    refuse_sheet(m, "Invoice already has item lines. Can't add a process record.");
-    if (billed) m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);  // whose lines these are
+  if (typed.empty()) {
+    if (wrong && !last_line(m)) forget_head(m, wrong.get());
+    return 0;
+  }
+  if (last_line(m) && !(wrong && has_only_lines_of(m, wrong.get()))) {
+    show_alert(alert::plain, "Invoice already has item lines. Can't add a process record.");
+    m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);  // whose lines these are
+    m.own.sheet.go();
     return 0;
   }
   const bool listed = typed.ends_with('*');
   const mlDMA found =
       listed ? pick_sheet(m) : get::find_exact(T_PROCESS, process::index::number, get::upper(typed));
-  if (!found && listed) {
-    forget_sheet(m);
-  } else if (!found) {
+  const record_ptr sheet = read_of(m.database, T_PROCESS, found);
+  if (sheet) {
+    take_sheet(m, sheet.get(), wrong.get(), billed);
+  } else if (listed) {
+    m.own.sheet.put_linked(get::number_of(T_PROCESS, billed), billed);
+    m.own.sheet.go();
+  } else {
     show_alert(alert::plain, "Process not found");  // the text stays, to be put right
-  } else if (bill(m, found, wrong.get())) {
-    add_up_invoice(m);
-    redisplay();
   }
   return 0;
 }
@@ -285,8 +290,10 @@ static void count_as_on_sheet(const invoice_block& m, const sheet_line& of, int 
 }
 
 static std::string told(const invoice_block& m, const sheet_line& of, int line) {
-  return quantity_text(of.quantity) + " " + of.in_unit().unit + " " + m.at.item.text(line) + " at " +
-         quantity_text(of.cost);
+  const std::string price = is_typed(m.at.price, line)  // which stays
+                                ? ""
+                                : " at " + quantity_text(in_document_currency(m, of.cost));
+  return quantity_text(of.quantity) + " " + of.in_unit().unit + " " + m.at.item.text(line) + price;
 }
 
 bool follow_corrected_sheet(document_block& b) {

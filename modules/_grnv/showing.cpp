@@ -181,6 +181,7 @@ void show_in_its_currency(document_block& b) {
 std::string show_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   forget_former_document(m);
+  m.last_sheet = m.own.sheet.link();
   m.tags_of_line = 0;
   forget_customer(m);
   m.at_till = m.opened_at_till || letters_of(m.working_record) & invoice_flag::at_till;

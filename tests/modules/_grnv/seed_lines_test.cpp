@@ -113,6 +113,32 @@ TEST_F(seed_counter, bills_the_right_sheet) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Otto's sheet was billed by mistake, and the invoice filed. It is free for another one then.
+TEST_F(seed_counter, bills_the_right_sheet_on_a_filed_invoice) {
+  const std::string found = "expect @ = Select:\n", refiled = "press F10\nexpect @ = Add:\n",
+                    right = "click Details\ngo PRO\npress End Shift+Home\nenter P502\n";
+  const auto cleaned = [](const char* pounds, const char* lot, const char* customer) {
+    return std::string(
+               "enter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.SCR | 50 | "
+               "ALF301.") +
+           lot + " | " + pounds + "\ngo NA\nenter " + customer + "\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(play("pass add it now | Y\npass below cost\nopen PROCESS\n" + cleaned("900", "K1", "OTTO") +
+                 cleaned("800", "K2", "LINDEN") +
+                 "press F9\nopen NV\nclick Details\ngo PRO\nenter P501\npress F10\nexpect NA empty\ngo NV\n"
+                 "enter 1001\n" +
+                 found + right +
+                 "message Process belongs to Linden\nanswer Y\nclick Sale\nexpect IN:1 = ALF301.K2\n"
+                 "expect QS:1 = 800\ngo NA\nenter LINDEN\n" +
+                 refiled +
+                 "click Details\ngo PRO\nenter P501\nexpect NA = OTTO\npress F10\nexpect NA empty\ngo NV\n"
+                 "enter 1002\n" +
+                 found + right +
+                 "message Process is billed already\nanswer\nexpect PRO = P501\nexpect IN:1 = ALF301.K1\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 290 pounds were typed on the sheet and billed at 4.7059, but 920 came out. The second invoice has a price
 // of its own.
 TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now) {
