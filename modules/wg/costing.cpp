@@ -101,13 +101,28 @@ wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
           .account = {}};
 }
 
+// Where the hours of the line were typed.
+static field typed_hours(const ticket_fields& at, int line) {
+  return is_typed(at.hours, line) ? at.hours : at.to;
+}
+
+bool has_rate_of_its_own(const ticket_fields& at, int line) {
+  return is_typed_after(at.rate, typed_hours(at, line), line);
+}
+
+void mark_rate_from_above(const ticket_fields& at, int line) {
+  const field hours = typed_hours(at, line);
+  mark_typed(at.rate, line);
+  if (is_typed(hours, line)) mark_typed(hours, line);
+}
+
 // What was typed for an hour is still typed where another kind of pay follows from it, and in the lines
 // behind.
 void put_rate(const wg_block& b, int line, amount base) {
   const std::uint32_t kind = kind_of(b.at, line);
   const conversion stays_his(b.at.rate, line);
   b.at.rate.put_amount(rate_for(b.rules, kind, base), line);
-  if (base && base == rate_typed_above(b, line)) mark_typed(b.at.rate, line);
+  if (base && base == rate_typed_above(b, line)) mark_rate_from_above(b.at, line);
 }
 
 bool is_paid_as_hour(const wg_block& b, const worker& who, int line) {

@@ -271,12 +271,13 @@ static void hand_on(field what, int line) {
   if (has_given_way(what, line)) set_aside(what, below);
 }
 
-// A copied day has its job and its work from the first one, like a day that is typed below. But whoever has
-// usual work has none from there.
+// A copied day has its job, its rate and its work from the first one, like a day that is typed below. But
+// whoever has usual work has none from there.
 static void follow_original(const wg_block& b, int copy) {
   forget_typed(b.at.account, copy);
   forget_given_up(b.at.account, copy);
   if (!usual_category(worker(b))) forget_typed(b.at.category, copy);
+  if (is_typed(b.at.rate, copy)) mark_rate_from_above(b.at, copy);
 }
 
 // The overtime of a line that goes stays, and belongs to no other.

@@ -411,7 +411,7 @@ void pay_alike(const wg_block& b, const worker& who, int line, former_rate forme
     const std::uint32_t kind = kind_of(at, below);
     const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime),
                has_own_rate = has_right_one && !is_typed(at.rate, below);
-    if (!(is_hour || has_own_rate) || !has_followed(below)) continue;
+    if (!(is_hour || has_own_rate) || !has_followed(below) || has_rate_of_its_own(at, below)) continue;
     if (b.came_by_itself || at.rate.empty(line)) {
       forget_typed(at.rate, below);
       renew_rate(b, who, below);

@@ -46,9 +46,12 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, typed && !has_own_pay ? typed : own_rate(b, who, line));
 }
 
-// What the line pays when nobody has typed a rate there. His salary pays no overtime, for instance, nor what
-// was typed as free of a tax.
+// What the line pays when nobody has typed a rate there: that of its wage code, or his own. His salary pays
+// no overtime, for instance, nor what was typed as free of a tax.
 void renew_rate(const wg_block& b, const worker& who, int line) {
+  wage_code code;
+  find_wage_code(b.database, who.employee.get(), b.at.wage_code.text(line), code);
+  if (code.has_rate) return put_rate_of_code(b, code, line);
   const std::uint32_t kind = kind_of(b.at, line);
   b.at.rate.put("", line);
   put_usual_rate(b, who, line);
@@ -143,6 +146,9 @@ bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(k
 amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
   const std::uint32_t kind = kind_of(b.at, line);
   const amount typed_above = rate_typed_above(b, line);
+  const bool was_overtime = before.kind & pay_kind::overtime && !(kind & pay_kind::overtime);
+  if (was_overtime && is_typed_after(b.at.rate, b.at.kind, line))
+    return rate_as_shown(b.rules, before.rate);  // which he has typed for what he called overtime by mistake
   const bool becomes_work =
       !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
   if (typed_above && becomes_work && before.of_regular_hour == who.hourly) return typed_above;
@@ -330,7 +336,11 @@ static void drop_wage_code(const wg_block& b, const worker& who, const std::stri
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
   const std::uint32_t kind = kind_of(at, line), made = flags_from_text(code.letters.c_str()) | who.exempt;
-  if (code.has_rate && !is_typed(at.rate, line) && !take_back(at.rate, line)) at.rate.put("", line);
+  if (code.has_rate && !is_typed(at.rate, line)) {
+    if (!take_back(at.rate, line)) at.rate.put("", line);
+    if (rate_as_shown(b.rules, at.rate.number(line)) == rate_typed_above(b, line))
+      mark_rate_from_above(at, line);
+  }
   if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
   if (!code.description.empty() && at.description.text(line) == code.description) {
     at.description.put("", line);
@@ -399,10 +409,8 @@ int wage_code_field() {
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, {.shown = rate});
-  if (!is_known) {
-    take_salary_up(b, who, line);
-    pay_days_behind(b, who, line, handed_on);
-  }
+  if (!is_known) take_salary_up(b, who, line);
+  pay_days_behind(b, who, line, handed_on);
   current_pws()->curline = recount_line(b, who, line, kind);
   renew_charge(b, who, current_line(), usual_charge(b, who, current_line(), kind));
   if (has_others)

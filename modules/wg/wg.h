@@ -97,6 +97,9 @@ wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullpt
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 // What was typed for an hour at work holds for the lines behind it, too, that are typed for the same filing.
 amount rate_typed_above(const wg_block&, int line);              // 0: none
+// A clerk has typed the rate of the line itself, after its hours. One from above is marked as the older one.
+bool has_rate_of_its_own(const ticket_fields&, int line);
+void mark_rate_from_above(const ticket_fields&, int line);
 bool is_paid_as_hour(const wg_block&, const worker&, int line);  // at his own hourly rate
 amount own_rate(const wg_block&, const worker&, int line);       // of a regular hour; 0: his salary pays it
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
