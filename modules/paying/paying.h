@@ -157,6 +157,7 @@ composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons
 std::string what_pays_nothing(const paycheck&, const record_buffer* employee);
 void tell_unposted_shares(const std::string& taxes);  // whose employer's share has no account; "": none
 
+void renew_emptied_description(const pay_block&);  // of a wage line: one that was mistyped is the usual again
 int wage_code_field();
 int wages_field();
 int tax_field();

@@ -1,5 +1,6 @@
 // A check whose name was mistyped goes to the right employee.
 #include <map>
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -13,6 +14,7 @@
 namespace {
 
 std::uint32_t kind_of(const wage_line& line) { return line.kind & pay_kind::any; }
+bool is_work(const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); }
 
 // What was typed beside the usual lines of the wrong one, but for hours at his own rates: a salary, for
 // instance, pays for work and for sick days.
@@ -45,6 +47,11 @@ void note_typed_rates(typed_rates& noted, const std::vector<wage_line>& typed,
     if (const auto line = std::ranges::find(typed, kind_of(own), kind_of);
         line != typed.end() && line->wage_code.empty())
       noted.note(kind_of(own), has_own_rate(*line, own.rate) ? line->rate : 0);
+  // The rate of an hour that was typed over a salary is one for hours.
+  const auto hours = std::ranges::find(typed, 0u, kind_of);
+  const bool is_over_salary = hours != typed.end() && hours->rate_typed && hours->wage_code.empty() &&
+                              !std::ranges::count(usual, 0u, kind_of);
+  if (is_over_salary) noted.note(0, hours->rate);
 }
 
 void take_typed_rates(const typed_rates& noted, std::vector<wage_line>& usual) {
@@ -80,7 +87,33 @@ void pay_overtime_by_typed(const pay_rules& rules, std::vector<wage_line>& lines
                            const std::vector<wage_line>& usual) {
   const auto own = std::ranges::find(usual, 0u, kind_of);
   const auto now = std::ranges::find(lines, 0u, kind_of);
-  if (own != usual.end() && now != lines.end()) pay_overtime_by(rules, lines, now->rate, own->rate);
+  if (own != usual.end() && now != lines.end() && now->wage_code.empty())
+    pay_overtime_by(rules, lines, now->rate, own->rate);
+}
+
+// The usual hours of the wrong one have turned out to be a vacation, say, or are paid by a wage code.
+bool is_called_otherwise(const pay_block& b, const record_buffer* wrong_one,
+                         const std::vector<wage_line>& typed, const std::vector<wage_line>& before) {
+  if (typed.empty() || before.empty() || !typed[0].has_hours || !is_work(before[0])) return false;
+  wage_code code;
+  find_wage_code(b.database, wrong_one, typed[0].wage_code, code);
+  if (is_work(typed[0])) return code.has_rate;
+  const auto is_usual_line = [&](const wage_line& line) {  // another one may have been inserted above it
+    return is_work(line) && (line.hours == before[0].hours || line.rate == before[0].rate) && line.rate;
+  };
+  return kind_of(typed[0]) & pay_kind::away && std::ranges::none_of(typed, is_usual_line);
+}
+
+// Then so do those of the right one. His salary pays for all of them, unless they have a rate of their own.
+void call_otherwise(const pay_rules& rules, wage_line& own, wage_line typed, const wage_line& before) {
+  if (!has_own_hours(typed, before)) typed.hours = own.hours;
+  typed.has_hours |= own.has_hours;
+  const bool is_salary = own.kind & pay_kind::salary && typed.hours;
+  if (!typed.rate_typed && typed.wage_code.empty())
+    typed.rate = is_salary
+                     ? rate_as_shown(rules, rounded_product(shown_rate(rules, own.rate), 100, typed.hours))
+                     : own.rate;
+  own = std::move(typed);
 }
 
 // The lines of somebody who is paid like the wrong one. Beside the usual ones nothing is offered: whoever
@@ -93,7 +126,10 @@ void take_typed_lines(std::vector<wage_line>& typed, const std::vector<wage_line
                same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
     const bool has_kind = same_kind < std::ssize(before), is_usual = has_kind && !is_taken[same_kind];
     if (has_kind) is_taken[same_kind] = true;
-    if (has_kind && !has_own_hours(line, before[same_kind])) line.hours = usual[same_kind].hours;
+    if (has_kind && !has_own_hours(line, before[same_kind])) {
+      line.hours = usual[same_kind].hours;
+      line.has_hours |= usual[same_kind].has_hours;
+    }
     if (same_rate < std::ssize(before) && !(is_usual && line.rate_typed)) line.rate = usual[same_rate].rate;
   }
 }
@@ -102,10 +138,7 @@ void take_typed_lines(std::vector<wage_line>& typed, const std::vector<wage_line
 // hours at work that were typed, and the further ones follow.
 std::vector<wage_line> paid_otherwise(typed_rates& on_hold, const std::vector<wage_line>& typed,
                                       const std::vector<wage_line>& before, std::vector<wage_line> usual) {
-  const auto work_of = [](auto& lines) {
-    return std::ranges::find_if(lines,
-                                [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); });
-  };
+  const auto work_of = [](auto& lines) { return std::ranges::find_if(lines, is_work); };
   const auto own = work_of(before), work = work_of(typed);
   const auto his = work_of(usual);
   const bool has_all = work != typed.end() && own != before.end() && his != usual.end();
@@ -163,13 +196,30 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
   take_hours_of_batch(b, wrong_one, typed, wrong);
   const std::vector<wage_line>& before = wrong.wages;
   std::erase_if(typed, &wage_line::deduction);
+  std::optional<wage_line> otherwise;
+  if (is_called_otherwise(b, wrong_one, typed, before)) {
+    otherwise = typed[0];
+    hand_over(b, employee, wrong_one, *otherwise);
+  }
   if (std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
     take_typed_lines(typed, before, usual);
     pay_overtime_by_typed(b.rules, typed, usual);
+    if (otherwise) {
+      typed[0] = usual[0];
+      call_otherwise(b.rules, typed[0], *otherwise, before[0]);
+    }
   } else {
-    check.wages = paid_otherwise(b.rates_on_hold, typed, before, usual);
+    const auto beside_work = [&](std::vector<wage_line> lines) {  // whose line is told below
+      if (otherwise) std::erase_if(lines, is_work);
+      return lines;
+    };
+    if (otherwise) typed.erase(typed.begin());
+    check.wages = paid_otherwise(b.rates_on_hold, beside_work(typed), before, usual);
     pay_overtime_by_typed(b.rules, check.wages, usual);
-    const std::vector<wage_line> all = std::exchange(typed, further_lines(typed, before, usual));
+    if (const auto own = std::ranges::find_if(check.wages, is_work); otherwise && own != check.wages.end())
+      call_otherwise(b.rules, *own, *otherwise, before[0]);
+    const std::vector<wage_line> all =
+        std::exchange(typed, further_lines(typed, beside_work(before), beside_work(usual)));
     tell_overtime_left_out(b, all, typed, usual);
   }
   for (wage_line& line : typed) {
@@ -181,7 +231,6 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
 // Typed before anybody was named: hours and rates of his usual kinds of pay, and further lines.
 void take_first_wages(const pay_block& b, const record_buffer* employee, std::vector<wage_line>& usual) {
   const std::vector<wage_line> his = usual;
-  const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
   std::vector<wage_line> typed = check_on_screen(b).wages;
   std::erase_if(typed, [](const wage_line& line) { return !line.has_hours && !line.rate; });
   for (wage_line& own : usual) {

@@ -114,13 +114,12 @@ void complete_line(const pay_block& b, int line) {
   b.at.kind.put(letters(kind), line);
 }
 
-// Who has nothing but a salary gets that for his hours at work, and gets it once.
-bool is_paid_by_salary(const pay_block& b, const record_buffer* employee, std::uint32_t kind) {
+// Who has nothing but a salary gets that for his hours, and gets it once.
+bool is_paid_by_salary(const pay_block& b, const record_buffer* employee) {
   const paycheck check = check_on_screen(b);
   const auto is_salary = [](const wage_line& line) { return (line.kind & pay_kind::salary) != 0; };
-  return !(kind & pay_kind::any) && fixed_int(employee, emp::fixed::salary) &&
-         !fixed_int(employee, emp::fixed::hourly_rate) && std::ranges::none_of(check.wages, is_salary) &&
-         std::ranges::none_of(check.ticket_lines, is_salary);
+  return fixed_int(employee, emp::fixed::salary) && !fixed_int(employee, emp::fixed::hourly_rate) &&
+         std::ranges::none_of(check.wages, is_salary) && std::ranges::none_of(check.ticket_lines, is_salary);
 }
 
 // Of an hour, by the line's wage code or kind of pay, or the salary.
@@ -130,13 +129,17 @@ void put_usual_rate(const pay_block& b, const record_buffer* employee, int line)
   wage_code code;
   if (find_wage_code(b.database, employee, at.wage_code.text(line), code) && code.has_rate)
     return at.rate.put_number(rate_of_code(b, code, kind), line);
-  if (is_paid_by_salary(b, employee, kind)) {
+  const amount salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100),
+               hours = at.hours.number(line);
+  const bool is_by_salary = is_paid_by_salary(b, employee);
+  if (is_by_salary && kind & (pay_kind::away | pay_kind::overtime) && hours > 0)  // all that he is paid for
+    return at.rate.put_amount(rounded_product(salary, 100, hours), line);
+  if (is_by_salary && !(kind & pay_kind::any)) {
     kind |= pay_kind::salary;
     change_kind(b, line, kind);
   }
-  const amount hourly = rate_for(b.rules, kind,
-                                 rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate))),
-               salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
+  const amount hourly =
+      rate_for(b.rules, kind, rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate)));
   at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
 }
 
@@ -150,10 +153,21 @@ wage_line line_of(const paycheck& check, int line, int made_by) {
   return own != check.wages.end() ? *own : wage_line{};
 }
 
-// Else the clerk has typed another one in its place: eight hours at 20.00 where the salary stood.
+// Else the clerk has typed another one in its place: hours at 20.00 where the salary stood.
 bool is_same_line(const pay_fields& at, const pay_rules& rules, const wage_line& own, int line) {
-  return own.deduction || !is_typed(at.rate, line) || own.hours == at.hours.number(line) ||
-         shown_rate(rules, own.rate) == at.rate.number(line);
+  const bool was_salary = own.kind & pay_kind::salary,
+             has_no_rate = !is_typed(at.rate, line) && !(was_salary && !at.wage_code.empty(line)),
+             has_its_hours = own.hours == at.hours.number(line) && !was_salary;
+  return own.deduction || has_no_rate || has_its_hours || shown_rate(rules, own.rate) == at.rate.number(line);
+}
+
+// Usual hours are offered for work, or for a salary. They may turn out to be a vacation, or paid by the hour.
+bool has_usual_hours(const pay_fields& at, const wage_line& own, int line) {
+  const auto is_other = [](std::uint32_t kind) {
+    return (kind & pay_kind::any & ~(pay_kind::salary | pay_kind::away)) != 0;
+  };
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  return own.hours && (kind == own.kind || (!is_other(kind) && !is_other(own.kind)));
 }
 
 // What was mistyped over the usual hours or kind of pay, and emptied, is that again; so is what a formula
@@ -172,7 +186,7 @@ void renew_emptied_cell(const pay_block& b, int line) {
       now.put(letters(own.kind), line);
     else if (now == at.rate)
       now.put_amount(shown_rate(b.rules, own.rate), line);
-    else if (own.hours && letters(own.kind) == at.kind.text(line))
+    else if (has_usual_hours(at, own, line))
       now.put_amount(own.hours, line);
   });
   if (now.text(line) == current_pws()->before_text) now.put("", line);
@@ -330,6 +344,18 @@ void tell_both_sources(pay_block& b, const paycheck& check) {
 
 bool check_changed(pay_block& b) { return !is_abandoned() && may_change(b) && was_edited(); }
 
+void renew_emptied_description(const pay_block& b) {
+  const int line = current_line();
+  const field at = b.at.description;
+  if (!at.is_current() || !was_edited() || !at.empty(line) || b.at.rate.empty(line)) return;
+  wage_code code;
+  find_wage_code(b.database, read_of(b.database, T_EMPLOYEE, b.employee).get(), b.at.wage_code.text(line),
+                 code);
+  const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str());
+  const std::string usual = code.description.empty() ? name_of_kind(kind) : code.description;
+  if (usual != current_pws()->before_text) at.put(usual, line);
+}
+
 void pay_overtime_by(const pay_rules& rules, std::vector<wage_line>& wages, amount rate, amount before) {
   const auto is_paid_as_before = [before](const wage_line& line) {
     return !(line.kind & pay_kind::any) && line.rate == before;
@@ -346,7 +372,10 @@ void pay_overtime_by(const pay_rules& rules, std::vector<wage_line>& wages, amou
 
 static void regular_rate_typed(const pay_block& b, int line) {
   std::vector<wage_line> wages = check_on_screen(b).wages;
-  if (!b.at.rate.is_current() || line > std::ssize(wages) || wages[line - 1].kind & pay_kind::any) return;
+  if (!b.at.rate.is_current() || line > std::ssize(wages)) return;
+  // A rate that was mistyped for a day at work may stand beside sick hours by now.
+  const std::uint32_t kind = wages[line - 1].kind & pay_kind::any;
+  if (kind && !(kind & pay_kind::away && !*current_pws()->edit_text)) return;
   const amount before = rate_as_shown(b.rules, text_to_int64(current_pws()->before_text));
   pay_overtime_by(b.rules, wages, wages[line - 1].rate, before);
   for (int n = 1; n <= std::ssize(wages); ++n)
@@ -390,6 +419,7 @@ int wage_code_field() {
     if (code.has_rate && !has_own_rate) {
       give_way(at.rate, at.wage_code, line);
       at.rate.put_number(rate_of_code(b, code, kind), line);
+      if (code.letters.empty()) change_kind(b, line, kind & ~pay_kind::salary);  // it is the rate of an hour
     }
     if (!code.line_code.empty()) at.line_code.put(code.line_code, line);
     if (!code.description.empty() && !is_typed(at.description, line))

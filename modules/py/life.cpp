@@ -294,7 +294,9 @@ void save(py_block& b) {
 
 int did_it_change() {
   py_block& b = py_screen();
-  return b.screen && cell_edited(b) ? note_copied_line() : 0;
+  if (!b.screen || !cell_edited(b)) return 0;
+  renew_emptied_description(b);
+  return note_copied_line();
 }
 
 // clang-format off

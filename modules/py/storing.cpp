@@ -243,7 +243,10 @@ bool prepare_paycheck(document_block& base, deed what) {
   b.computed = what == deed::file && b.follows ? b.doc_address : 0;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
-    if (!b.doc_address) ask_whether_it_counts(b, check);
+    if (b.doc_address)
+      b.counts_in_month |= pays_wages(check);  // it may have been filed without, by mistake
+    else
+      ask_whether_it_counts(b, check);
     if (!is_check_of(b.working_record, check.employee)) ask_whether_he_leaves(b, check);
     keep_dates(b, check);
     tell_left_out(b, check);

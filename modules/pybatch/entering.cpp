@@ -91,7 +91,9 @@ int line_wages() {
 int line_edited() {
   pybatch_block& b = batch_screen();
   deduction_field();
-  if (check_changed(b) && b.employee) keep_amounts(b, check_on_screen(b));
+  if (!check_changed(b)) return 0;
+  renew_emptied_description(b);
+  if (b.employee) keep_amounts(b, check_on_screen(b));
   return 0;
 }
 

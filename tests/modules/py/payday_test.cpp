@@ -423,6 +423,23 @@ TEST_F(payday, hours_that_were_called_sick_by_mistake_become_no_salary) {
       "");
 }
 
+// Eli's salary is 2,100.00 for 80 hours. SPRAY pays 25.75 for each of them.
+TEST_F(payday, a_salary_is_whole_again_when_all_that_was_typed_over_it_is_emptied) {
+  const auto emptied = [](const std::string& cell) {
+    return "go " + cell + "\npress Home Shift+End Delete Enter\n";
+  };
+  const std::string eli = "pass are these hours | Y\n" + june + "open PY\nenter ELI\n",
+                    by_hour = retyped("RT:1", "18.00"), away = retyped("CD:1", "5"),
+                    spray = "go WC:1\nenter SPRAY\n", whole = "expect GW = 2,100.00\n";
+  EXPECT_EQ(company.play(eli + spray + "expect GW = 2,060.00\n" + emptied("WC:1") + whole + away + spray +
+                         emptied("CD:1") + "expect GW = 2,060.00\n" + emptied("WC:1") + whole),
+            "");
+  EXPECT_EQ(company.play(eli + by_hour + away + emptied("CD:1") + "expect GW = 1,440.00\n" +
+                         retyped("UN:1", "72") + emptied("UN:1") + emptied("RT:1") + whole + away +
+                         retyped("UN:1", "72") + by_hour + emptied("UN:1") + emptied("RT:1") + whole),
+            "");
+}
+
 // A rate of 25.00 was typed before a wrong wage code. It gives way to the right one, too.
 TEST_F(payday, a_typed_rate_comes_back_with_the_wage_code_that_was_wrong) {
   EXPECT_EQ(

@@ -188,6 +188,26 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
             "");
 }
 
+// The employee was away all the time, or has sprayed for 25.75 an hour. Omar and Marco have 80 hours,
+// Tess 48.
+TEST_F(payday, usual_hours_that_were_called_otherwise_under_a_wrong_name_are_those_of_the_right_one) {
+  const auto gross = [&](const std::string& wrong, const std::string& typed, const std::string& right,
+                         const std::string& pay) {
+    EXPECT_EQ(company.play("pass are these hours | Y\n" + june + "open PY\nenter " + wrong + "\n" + typed +
+                           retyped("NM", right) + "expect GW = " + pay + "\n"),
+              "")
+        << wrong << ' ' << right;
+  };
+  const std::string away = retyped("CD:1", "5"), spray = "go WC:1\nenter SPRAY\n";
+  gross("OMAR", away, "ELI", "2,100.00");
+  gross("ELI", away, "DANA", "2,450.40");  // 30.63 an hour
+  gross("ELI", away, "OMAR", "1,540.00");
+  gross("MARCO", away, "TESS", "744.00");
+  gross("OMAR", away + spray, "ELI", "2,060.00");
+  gross("ELI", spray, "OMAR", "2,060.00");
+  gross("ELI", retyped("RT:1", "18.00"), "OMAR", "1,440.00");
+}
+
 // It was filed before typed cells were noted.
 TEST_F(payday, an_older_check_is_paid_from_its_own_account_when_its_name_is_put_right) {
   ASSERT_EQ(company.play(june + "open PY\ngo NA\npress Home Delete x9\nenter 1010\ngo NM\nenter MARCO\n"
