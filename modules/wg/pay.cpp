@@ -141,14 +141,28 @@ struct former_pay {
 
 bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(kind & pay_kind::overtime); }
 
+// What was typed for hours that had been called overtime stays as it is when they are none, and when they are
+// after all: a mark of their own tells that. Gives what a regular hour would pay then; 0: nothing was.
+amount rate_typed_for_overtime(const wg_block& b, int line, const former_pay& before) {
+  const field hours = b.at.hours;
+  const std::uint32_t kind = kind_of(b.at, line);
+  const bool was_overtime = before.kind & pay_kind::overtime, is_overtime = kind & pay_kind::overtime;
+  const amount rate = rate_as_shown(b.rules, before.rate);
+  if (was_overtime && !is_overtime && is_typed_after(b.at.rate, b.at.kind, line)) {
+    set_aside(hours, line);
+    return rate;
+  }
+  if (was_overtime || !is_overtime || !has_given_way(hours, line)) return 0;
+  forget_given_up(hours, line);
+  return rate * usual_rate / overtime_factor(kind);
+}
+
 // What a regular hour of the line pays now. The rate that was typed above is that of hours at work. Sick
 // ones, for instance, have his own, or belong to his salary.
 amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
   const std::uint32_t kind = kind_of(b.at, line);
+  if (const amount typed = rate_typed_for_overtime(b, line, before)) return typed;
   const amount typed_above = rate_typed_above(b, line);
-  const bool was_overtime = before.kind & pay_kind::overtime && !(kind & pay_kind::overtime);
-  if (was_overtime && is_typed_after(b.at.rate, b.at.kind, line))
-    return rate_as_shown(b.rules, before.rate);  // which he has typed for what he called overtime by mistake
   const bool becomes_work =
       !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
   if (typed_above && becomes_work && before.of_regular_hour == who.hourly) return typed_above;

@@ -487,13 +487,13 @@ TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
   EXPECT_EQ(company.play(with_rates + "expect RT:3 = 11.00\n" + emptied("RT:2") + "expect TW = 504.00\n"),
             "");
   // SPRAY pays Marco 25.75. The 40.00 were for the second day, and an hour at 18.00 is no overtime.
-  EXPECT_EQ(
-      company.play(new_ticket + "enter MARCO" + days + told("Overtime this date", "N") +
-                   "go RT:1\nenter 40.00\ngo RT:2\nenter 40.00\n" + emptied("RT:1") +
-                   "expect RT:1 = 21.50\nexpect RT:2 = 40.00\ngo CW:1\nenter SPRAY\n" +
-                   "go RT:1\nenter 30.00\n" + emptied("RT:1") + "expect RT:1 = 25.75\n" +
-                   "go CD:2\nenter 1\ngo RT:2\nenter 18.00\n" + emptied("CD:2") + "expect RT:2 = 18.00\n"),
-      "");
+  EXPECT_EQ(company.play(new_ticket + "enter MARCO" + days + told("Overtime this date", "N") +
+                         "go RT:1\nenter 40.00\ngo RT:2\nenter 40.00\n" + emptied("RT:1") +
+                         "expect RT:1 = 21.50\nexpect RT:2 = 40.00\ngo CW:1\nenter SPRAY\n" +
+                         "go RT:1\nenter 30.00\n" + emptied("RT:1") + "expect RT:1 = 25.75\n" +
+                         "go CD:2\nenter 1\ngo RT:2\nenter 18.00\n" + emptied("CD:2") +
+                         "expect RT:2 = 18.00\ngo CD:2\nenter 1\nexpect RT:2 = 18.00\n"),
+            "");
 }
 
 // The clerk makes June's second day from the first. Then she takes a third one off again.
