@@ -278,6 +278,13 @@ mlDMA former_item(const sale_block& m, int line) {
   return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
 }
 
+// Two items may have been mixed up, on the order as on a filed document: what that says for one of them was
+// meant for the other.
+static bool has_or_was_meant_for(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
+  return m.at.item.link(line) == item ||
+         (m.doc_address && occ_value(order, ko::value::item, line_on_order(m, order, line)) == item);
+}
+
 // The line that has brought this one, if it has the item. Else the same line or another one that has it,
 // unless all of them stand on other lines here. 0: none.
 static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
@@ -288,7 +295,7 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   if (brought_by && occ_value(order, items, brought_by) == item) return brought_by;
   int missing = 0;
   for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
-  for (int n = last_line(m); n; --n) missing -= n != line && m.at.item.link(n) == item;
+  for (int n = last_line(m); n; --n) missing -= n != line && has_or_was_meant_for(m, order, item, n);
   if (missing <= 0) return 0;
   return occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
 }

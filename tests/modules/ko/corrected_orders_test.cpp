@@ -434,6 +434,15 @@ TEST_F(orders, with_a_wrong_item_tell_what_was_meant_for_the_right_one_on_their_
             "");
 }
 
+// Rakes were meant at 4.40, and hoses at their price in the list.
+TEST_F(orders, on_which_two_items_were_mixed_up_tell_their_invoice_what_was_meant_for_each) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 5 | HOSE\ngo UP:1\nenter 4.40\ngo QO:2\nenter 3 | RAKE\n" +
+                         filed + "open NV\ngo KO\nenter 2001\n" + filed +
+                         "press F2\ngo IN:1\nenter RAKE\ngo IN:2\nenter HOSE\nexpect UP:1 = 4.40\n"
+                         "expect UP:2 = 40.00\n"),
+            "");
+}
+
 // What was typed beside the rakes, too. 3.33 a piece is a cent less than was agreed for all.
 TEST_F(orders, with_a_wrong_item_tell_what_was_agreed_for_the_right_one_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo XP:1\nenter 10\ngo TX:1\nenter N\ngo AC:1\n"
