@@ -407,13 +407,23 @@ static bool take_customer_of_credited(nv_block& m) {
   return true;
 }
 
+// An older memo doesn't tell what was typed on its lines.
+static bool has_nobodys_price(const nv_block& m, int line) {
+  const std::vector<field> typed = typed_beside(m.at.price, line);
+  const auto makes_price = [&m](field f) {
+    return f == m.at.price || f == m.at.line_amount || f == m.at.price_code;
+  };
+  return !typed.empty() && std::ranges::none_of(typed, makes_price);
+}
+
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 void credit_sale(nv_block& m, mlDMA invoice) {
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed, as_taxed;
   for (int line = last_line(m); line; --line) {
-    if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
+    if (m.at.item.link(line) && (m.at.price.number(line) == listed(line) || has_nobodys_price(m, line)))
+      as_listed.push_back(line);
     if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
   }
   const bool was_credit = static_cast<bool>(credited_sale(m));
@@ -429,6 +439,8 @@ void credit_sale(nv_block& m, mlDMA invoice) {
     mark_taxed(m, line);
   }
   for (const int line : as_listed) {
+    if (how_agreed(m.at.price_code, line) == agreed::with_former_customer)
+      m.at.price_code.put_linked(m.default_price_code, 0, line);
     const amount before = m.at.line_amount.number(line);
     const auto charged = charged_on_credited(m, line);
     const bool comes_back_whole = charged && charged->quantity == m.at.shipped.quantity(line, quantity_one);

@@ -56,8 +56,8 @@ record_ptr credited_sale(const nv_block&);
 record_ptr named_sale(const nv_block&);  // whatever the terms are
 bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
-// A filed memo's wrong item is put right before its invoice's: what was typed there for the wrong one, its
-// price and tax mark, is meant for the right one. False: nothing.
+// A filed memo's wrong item is put right before its invoice's: the price and tax mark that were typed there
+// are meant for the right one. Else that has the price for as many as were sold. False: nothing.
 bool charge_as_misnamed(nv_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);

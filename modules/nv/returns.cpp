@@ -192,13 +192,15 @@ bool charge_as_misnamed(nv_block& m, int line) {
     return tells_typed(typed, label) && !is_typed(here, line);
   };
   if (holds("TX", m.at.taxable)) m.at.taxable.put(text_in(sale.get(), nv::text::taxable, own.line), line);
-  if (has_typed_price(m, line) || !(holds("UP", m.at.price) || holds("AM", m.at.line_amount))) return true;
+  if (has_typed_price(m, line)) return true;
+  const bool is_told = holds("UP", m.at.price) || holds("AM", m.at.line_amount);
   const auto here = [&](amount figure) {
     return in_its_currency(sale.get(), figures) ? figure : in_document_currency(m, figure);
   };
-  put_money(m, m.at.price, price_on_screen(m, here(own.price)), line);
+  put_money(m, m.at.price, is_told ? price_on_screen(m, here(own.price)) : list_price(m, line, own.sold),
+            line);
   clear_money(m, m.at.line_amount, line);
-  if (own.quantity == m.at.shipped.quantity(line, quantity_one))
+  if (is_told && own.quantity == m.at.shipped.quantity(line, quantity_one))
     put_money(m, m.at.line_amount, here(own.left), line);
   mark_agreed(m.at.price, line, agreed::by_document);
   calculate_line(m, line);

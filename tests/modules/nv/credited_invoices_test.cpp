@@ -563,6 +563,23 @@ TEST_F(corrections, a_credit_for_misnamed_goods_fits_its_invoice_when_that_has_t
       "");
 }
 
+// Packets of seed cost 3.15 by the dozen, and 2.84 with the club's discount. Three are back, of a dozen that
+// Baker seems to have bought; or of as many gloves.
+TEST_F(corrections, a_credit_for_a_part_gives_back_the_price_for_all_when_a_wrong_name_is_put_right) {
+  const std::string sold = "pass must be applied again | Y\nenter BAKER | | 12 | ", memo = "open ARMEMO\n",
+                    back = "\n" + filed + memo +
+                           "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter 3 | ";
+  EXPECT_EQ(
+      on_invoice(sold + "VS101" + back + "VS101\n" + filed + "open NV\n" + recall("1001") +
+                 "go NM\nenter OAKS\n" + filed + memo + recall("1002") +
+                 "go NM\nenter OAKS\nclick Details\ngo TO\nenter 1001\nclick Sale\nexpect UP:1 = 2.84\n"),
+      "");
+  const sample_company other;
+  EXPECT_EQ(other.play("open NV\n" + sold + "GLOVES" + back + "GLOVES\n" + filed + recall("1002") +
+                       "click Sale\ngo IN:1\nenter VS101\nexpect UP:1 = 3.15\n"),
+            "");
+}
+
 // Rakes were sold at 2.05, untaxed, and not gloves. The memo is put right first.
 TEST_F(corrections, a_credit_for_a_wrong_item_gives_back_what_was_charged_for_it) {
   ASSERT_EQ(on_invoice("enter BAKER | | 4 | GLOVES\ngo UP:1\nenter 2.05\ngo TX:1\nenter N\n" + filed +
