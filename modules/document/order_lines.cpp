@@ -147,10 +147,14 @@ std::vector<amount> open_lines::come() const {
 }
 
 amount open_lines::come_beside(mlDMA item) const {
+  line_goods wanted{};
+  wanted.item = item;
   amount sum = 0;
-  for (const sent_goods& s : sent)
-    if (s.line == not_ordered && item && s.goods.item == item && !s.goods.kit && !line_for(s))
+  for (const sent_goods& s : sent) {
+    const bool is_for_none = item && s.line == not_ordered && !line_for(s);
+    if (is_for_none && (are_the_same(wanted, s.goods) || is_one_of(database, wanted, s.goods)))
       sum += s.quantity;
+  }
   return sum;
 }
 

@@ -109,6 +109,17 @@ TEST_F(florist, charges_no_more_of_a_category_than_there_is_where_the_company_sa
       "");
 }
 
+// Red ones were added to the invoice, before the order got its roses.
+TEST_F(florist, orders_no_roses_again_that_an_invoice_has_brought) {
+  EXPECT_EQ(
+      company.play(std::string(enters_orders) +
+                   "open KO\nenter POSY | | 5 | CARN-WHT\npress F10\nexpect NM empty\nopen NV\ngo KO\n"
+                   "enter QX100\ngo IN:2\nenter ROSE-RED | 5\npress F10\nexpect NM empty\nopen KO\ngo KO\n"
+                   "enter QX100\ngo QO:2\nenter 8 | ROSES\nmessage has brought 5 ROSES\nanswer\n"
+                   "expect ND:2 = 3\n"),
+      "");
+}
+
 TEST_F(florist, numbers_lines_by_the_box_above_them) {
   EXPECT_EQ(company.play(R"(open NV
 enter GROVE
