@@ -156,6 +156,18 @@ const std::string samples = [] {
   return steps + "press F9\n";
 }();
 
+// Contracts A# and B# of Rusk, for corn at other prices, and C# of Linden for another corn.
+std::string sales_contracts() {
+  const auto contract = [](const char* number, const char* customer, const char* variety, const char* price) {
+    return std::string("enter ") + number + "\ngo CUSTOMER\nenter " + customer + "\ngo VARIETY\nenter " +
+           variety + "\ngo QUANTITY\nenter 400\ngo UNIT\nenter U\ngo PRICE\nenter " + price +
+           "\npress F10\nexpect CODE empty\n";
+  };
+  return "open SALES CONTRACT\n" + contract("A#", "RUSK", "CRN4210", "240.00") +
+         contract("B#", "RUSK", "CRN4210", "250.00") +
+         contract("C#", "LINDEN", "CRN5518", "260.00\ngo TERMS\nenter NET 60") + "press F9\n";
+}
+
 // Contracts A# and B#, of two growers, for two kinds of grain at other prices.
 std::string two_grower_contracts() {
   const auto contract = [](const char* number, const char* grower, const char* prices) {
@@ -702,6 +714,20 @@ const kind_of_document kinds[] = {
      .may_hear = seed_messages,
      .page = "Order",
      .prepared = three_of_seed("KO", "ON", "go NA\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1", seed_to_ship)},
+    {.name = "seed_order_under_a_sales_contract",
+     .family = "seed",
+     .screen = "KO",
+     .number = "ON",
+     .head = {{"CC:1", {"A#", "B#", "C#"}, cell::always, 2, "Shipping"},
+              {"OQ:1", {"10", "15"}, cell::always},
+              {"UP:1", prices},
+              {"DE:1", {"As agreed", "Blue"}},
+              {"TE", {"NET 10", "NET 45"}},
+              {"SA", {"NORA", "WALT"}}},
+     .line = {},
+     .may_hear = seed_messages,
+     .page = "Order",
+     .prepared = sales_contracts()},
     {.name = "pure_live_seed_sale",
      .family = "seed",
      .screen = "NV",
