@@ -98,7 +98,8 @@ std::string unit_of_finished(const blend_block& m, int line) {
   const seed_goods before = m.to.goods(line);
   const bool is_another = before && !get::same_text(get::before(current_pws()->edit_text, '.'),
                                                     before.variety_text(variety::text::number));
-  return own.empty() || (is_another && own == before.unit() && !first.empty()) ? first : own;
+  const bool is_usual = own == before.unit() && !is_typed(m.to.unit, line);
+  return own.empty() || (is_another && is_usual && !first.empty()) ? first : own;
 }
 
 bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& choice) {
@@ -215,7 +216,7 @@ void forget_finished(const blend_block& m, mlDMA component, const std::string& u
   }
   if (m.to.unit.text() != unit) return;
   for (int n = std::max(m.to.lines(), 1); n; --n)
-    if (m.to.unit.text(n) == unit) m.to.unit.put("", n);
+    if (m.to.unit.text(n) == unit && !is_typed(m.to.unit, n)) m.to.unit.put("", n);
 }
 
 // Another finished lot may come in other bags, and of another component there may be more in one: what comes

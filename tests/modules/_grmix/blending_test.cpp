@@ -279,6 +279,16 @@ TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
             "");
 }
 
+// 300 bags go in, but it comes out in bulk, whatever it is.
+TEST_F(blender, keeps_the_unit_that_was_told_when_the_finished_seed_was_the_wrong_one) {
+  EXPECT_EQ(
+      company.play("pass already has a Quantity\npass exceed | Y\nopen BLEND\ngo IF:1\n"
+                   "enter ALF301.A26 | 300\ngo U1:1\nenter U\ngo IT:1\nenter CLV12.C1\ngo U2:1\nenter L\n"
+                   "expect QT:1 = 15000\ngo IT:1\nenter PLOT1.P1\nexpect U2:1 = L\n"
+                   "expect QT:1 = 15000\n"),
+      "");
+}
+
 // Only the first one was brought to another place, when both stood there.
 TEST_F(blender, leaves_a_further_finished_lot_where_it_lies_when_its_quantity_is_put_right) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 400\ngo IT:1\n"
