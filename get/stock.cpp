@@ -225,12 +225,12 @@ namespace {
 void choose_start_cost(movement& m, const amount* price) {
   constexpr int percentage_shift = 25;
   const std::int64_t kind = fixed_int(m.item, inventory::fixed::kind);
-  m.cost_is_given = kind & inventory::kind::cost_is_percentage;
+  m.cost_is_given = price && kind & inventory::kind::cost_is_percentage;  // a job's goods have no price
   const bool afresh = m.inquiry || (current_pws()->has(flag::keep_caller_cost) && m.quantity < 0);
   if (m.posted) return;
   const bool comes_as_kit = m.is_kit() && m.quantity > 0 && !m.has_listed_components();
   if (m.cost_is_given)
-    m.cost = price ? scaled_product(*price, kind >> percentage_shift, 100) : 0;
+    m.cost = scaled_product(*price, kind >> percentage_shift, 100);
   else if (afresh || m.cost <= 0 || !m.quantity)
     m.cost = comes_as_kit ? m.usual_cost(m.item) : m.standard_cost();
 }

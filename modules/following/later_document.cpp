@@ -258,7 +258,8 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   }
   mlDMA item = occ_value(r, at.item, line);
   auto [serial, lot, location] = its.marks_on(line);
-  amount change = direction * its.quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0;
+  amount change = direction * its.quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0,
+         price = its.prices.number(line);
   const bool at_typed_cost = !cents && its.sells_at_typed_cost(line);
   const std::uint32_t rule = costing | stock_rule::whole_kit |
                              (at_typed_cost ? 0 : stock_rule::books_follow) |
@@ -270,7 +271,7 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
     unit_cost = change < 0 ? shown_costs[line] : cost_of_issue(line);
   const flag_scope as_typed(current_pws(), flag::keep_caller_cost, at_typed_cost);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
-         cents ? &posted : nullptr, nullptr, 0, &taken);
+         cents ? &posted : nullptr, at.table == T_INVOICE ? &price : nullptr, 0, &taken);
   return unit_cost;
 }
 

@@ -646,6 +646,22 @@ TEST(goods_that_were_used_before_their_bill_came, cost_the_account_to_which_they
   EXPECT_EQ(after(oldest_first, used("5300") + bill + other_account + filed).accounts, right);
 }
 
+// Half of 20.00. A job pays no price, and bears what its goods have cost.
+TEST(goods_that_cost_a_part_of_their_price, still_do_when_an_earlier_bill_is_put_right) {
+  const std::string
+      half =
+          "open INVENTORY\nenter RAKE\nclick Prices\ngo COSTPCT\nenter 50\npress F10\nexpect CODE "
+          "empty\n",
+      used = sell("3", "RAKE") + take_for_job;
+  const outcome right = after(oldest_first, half + buy("200", "RAKE", "15.00") + used);
+  EXPECT_EQ(right.accounts.at("5040"), 3 * 10'00);
+  EXPECT_EQ(right.accounts.at("1250"), 97 * 12'00 + 103 * 15'00);
+  EXPECT_EQ(after(oldest_first, half + buy("200", "RAKE", "51.00") + used +
+                                    "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 15.00\n" +
+                                    filed),
+            right);
+}
+
 // Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.
 TEST(a_mistyped_bill, leaves_an_entry_balanced_that_brings_more_than_it_takes_at_a_typed_value) {
   after(oldest_first,
