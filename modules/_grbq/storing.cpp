@@ -9,6 +9,7 @@
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/contracts.h"
+#include "modules/sheets/sheets.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "seedstock/receipts.h"
@@ -60,23 +61,60 @@ bool has_same_growers(const record_buffer* a, const record_buffer* b) {
   return true;
 }
 
-// Processing sheets have charged the contract's growers for cleaning, each his share. They do so anew when
-// they are filed again.
-void tell_who_was_charged(const filing& f) {
-  if (!f.refiling() || has_same_growers(f.old_record.get(), f.record.get())) return;
-  std::set<std::string> sheets;
+// The sheets under the contract, in order, that aren't void and for which `is_meant` holds: " P501 P502"
+template <class Meant>
+std::string sheets_under(const filing& f, const Meant& is_meant) {
+  std::set<std::string> numbers;
   key_run by_contract(T_PROCESS, process::index::contract, f.address);
   while (const mlDMA at = by_contract.next()) {
     const record_ptr sheet = read_of(f.notes.database, T_PROCESS, at);
     const std::int64_t flags = fixed_int(sheet.get(), process::fixed::flags);
-    const bool has_charged = flags & process::flags::grower_charged && !(flags & process::flags::voided);
-    if (has_charged) sheets.insert(text_in(sheet.get(), process::text::number));
+    if (sheet && !(flags & process::flags::voided) && is_meant(sheet.get()))
+      numbers.insert(text_in(sheet.get(), process::text::number));
   }
-  std::string told =
+  std::string all;
+  for (const std::string& number : numbers) all += ' ' + number;
+  return all;
+}
+
+// Processing sheets have charged the contract's growers for cleaning, each his share. They do so anew when
+// they are filed again.
+void tell_who_was_charged(const filing& f) {
+  if (has_same_growers(f.old_record.get(), f.record.get())) return;
+  const std::string sheets = sheets_under(f, [](const record_buffer* sheet) {
+    return fixed_int(sheet, process::fixed::flags) & process::flags::grower_charged;
+  });
+  const std::string told =
       "The former growers were charged for cleaning.\rThese processing sheets charge the right "
       "ones when you file them again:";
-  for (const std::string& number : sheets) told += ' ' + number;
-  if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
+  if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told + sheets).c_str());
+}
+
+// What a load costs by the contract: 0 when that lacks its variety. Four decimals.
+amount price_of_load(const record_buffer* contract, const sheet_line& load, int db) {
+  const int n = occ_locate_value(contract, value::variety, load.variety);
+  const double price = n ? grower_price(contract, n, load.in_unit(), load.goods(db)).value_or(0) : 0;
+  return std::llround(price * quantity_one);
+}
+
+// Loads that came with their cost keep it, and with it what their lots are worth.
+void tell_which_loads_cost_otherwise(const filing& f) {
+  const quiet_units quiet;
+  const int db = f.notes.database;
+  const auto costs_otherwise = [&](const sheet_line& l) {
+    const amount former = price_of_load(f.old_record.get(), l, db);
+    return l.quantity && l.cost == former && former != price_of_load(f.record.get(), l, db) &&
+           !stored_move(l.variety, l.lot, l.moved).like_lot;
+  };
+  const std::string receivers = sheets_under(f, [&](const record_buffer* sheet) {
+    const bool has_costs = !list_shares_item(occ_text(sheet, process::text::types, 1), "T");
+    return fixed_int(sheet, process::fixed::flags) & process::flags::receiver && has_costs &&
+           std::ranges::any_of(sheet_lines(sheet, sheet_side::to), costs_otherwise);
+  });
+  const std::string told =
+      "Loads have come at the former price.\rEmpty it on these receivers, and they cost what the contract "
+      "says now:";
+  if (!receivers.empty()) show_alert(alert::plain, with_backslashes(told + receivers).c_str());
 }
 
 // What has come ---------------------------------------------------------------------------------------------
@@ -188,7 +226,10 @@ bool store_order(filing& f) {
                          occ_count(order, text::ordered), occ_count(order, text::unit_cost)}));
   if (!take_what_has_come(f)) return false;
   store_flags(f, status_of(f));
-  if (m.is_contract) tell_who_was_charged(f);
+  if (m.is_contract && f.refiling()) {
+    tell_who_was_charged(f);
+    tell_which_loads_cost_otherwise(f);
+  }
   return relist_document(f.notes.database, f.address, f.old_record.get(), order);
 }
 

@@ -10,6 +10,7 @@
 #include "grkit/packages.h"
 #include "grstk.h"
 #include "seedstock/lot_entries.h"
+#include "seedstock/lot_lines.h"
 #include "seedstock/open_lines.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
@@ -44,6 +45,14 @@ void tell(const std::string& what, const std::string& lots, const char* advice) 
   if (!lots.empty()) show_alert(alert::plain, (with_backslashes(what + ": " + lots) + "\r" + advice).c_str());
 }
 
+// What has come by the pound has its cost rounded for that: 9.0016 a bushel for 9.00.
+bool costs(const seed_goods& lot, double cost) {
+  double own = static_cast<double>(number_in(lot.record(), lot::text::unit_cost)) / quantity_one;
+  const auto is_same = [&] { return std::llround(cost * quantity_one) == std::llround(own * quantity_one); };
+  const quiet_units quiet;
+  return is_same() || (FromLotCostf(&cost, {"L"}, lot) && FromLotCostf(&own, {"L"}, lot) && is_same());
+}
+
 std::string text_before(const char* label) { return text_in(current_cards().shown, labelled(label)); }
 
 }
@@ -74,6 +83,14 @@ void tell_what_lots_keep(mlDMA variety) {
     tell("Still ordered in " + package, orders_in(seed_goods(r.get()), package),
          "If that is wrong, put it right on these, too.");
   }
+  if (const std::string weight = text_before("BUSHEL"); weight != labelled("BUSHEL").text())
+    tell_which_keep_bushels(lots_in_stock(r.get(),
+                                          [](const seed_goods& lot) {
+                                            return lot.text(lot::text::bushel_weight).empty() &&
+                                                   has_converted_bushels(current_database(),
+                                                                         head_of(lot.record())->address);
+                                          }),
+                            weight);
 
   const bool counts = standard_cost_account(current_database()).account;  // else a lot costs what was paid
   if (!counts || standard.empty() || standard == labelled("STDCOST").text()) return;
@@ -82,9 +99,7 @@ void tell_what_lots_keep(mlDMA variety) {
        lots_in_stock(r.get(),
                      [&](const seed_goods& lot) {
                        double cost = static_cast<double>(text_to_int64(standard.c_str())) / quantity_one;
-                       return ToLotCostf(&cost, {of.unit(), own_package(of)}, lot) &&
-                              std::llround(cost * quantity_one) ==
-                                  number_in(lot.record(), lot::text::unit_cost);
+                       return ToLotCostf(&cost, {of.unit(), own_package(of)}, lot) && costs(lot, cost);
                      }),
        "\"Costs of a Lot\" can put that right.");
 }

@@ -51,6 +51,8 @@ void go_to(int prompt, int line = 1);  // when the running function has returned
 void refuse_card(const card_result&);  // tells why, and goes to the field at fault
 // What lies there was posted to the account that it had then; its sales are taken off the new one. Asks.
 bool may_change_stock_account();
+// Lots of seed that have come by the pound keep the bushels that these made by the former weight.
+void tell_which_keep_bushels(const std::string& lots, const std::string& former_weight);
 // After the change is on file: what stands on the screen next.
 enum class after_filing { blank, same, copy };
 bool file_card_on_screen(after_filing);

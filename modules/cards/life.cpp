@@ -438,6 +438,17 @@ bool may_change_stock_account() {
                     "Change the account") == 1;
 }
 
+void tell_which_keep_bushels(const std::string& lots, const std::string& former_weight) {
+  if (lots.empty()) return;
+  const std::string counted = former_weight.empty() ? "without a bushel weight: "
+                                                    : "in bushels of " + former_weight + ": ",
+                    told = with_backslashes("Still counted " + counted + lots);
+  show_alert(alert::plain,
+             (told + "\rWhat has come by the pound is counted anew when its documents are voided "
+                     "and taken up again.")
+                 .c_str());
+}
+
 // Somebody may have taken the number of a new record since it was typed.
 static card_result file_or_renumber(card_block& m, const card& before, card& now) {
   card_result filed = file_card(current_database(), before, now);

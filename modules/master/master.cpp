@@ -6,13 +6,16 @@
 #include "exports.h"
 #include "get/common.h"
 #include "grkit/goods.h"
+#include "grkit/lot_moves.h"
 #include "masters/lot_counts.h"
 #include "modules/cards/cards.h"
 #include "modules/document/fields.h"
 #include "pws.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/lot_lines.h"
 #include "seedstock/recosting.h"
+#include "tables/variety.h"
 #include "textops/textops.h"
 
 namespace {
@@ -69,8 +72,23 @@ bool may_file(card& now) {
          keeps_stock_on_its_account(now) && is_paid_as_meant(now);
 }
 
+// A lot without a bushel weight of its own has its variety's.
+void filed(mlDMA address) {
+  const card_block& m = current_cards();
+  if (m.kind->table != T_LOT) return;
+  const field weight = labelled("BUSHEL");
+  const seed_goods lot(address, current_database());
+  const auto or_varietys = [&](const std::string& own) {
+    return own.empty() ? lot.variety_text(variety::text::bushel_weight) : own;
+  };
+  const std::string former = or_varietys(weight.in(m.shown).text());
+  if (former != or_varietys(weight.text()) && stock_of(lot) &&
+      has_converted_bushels(current_database(), address))
+    tell_which_keep_bushels(labelled("CODE").text(), former);
+}
+
 int ini() {
-  static constexpr card_screen own{.holds_more = has_open_count, .may_file = may_file};
+  static constexpr card_screen own{.holds_more = has_open_count, .may_file = may_file, .filed = filed};
   return open_cards(own);
 }
 

@@ -66,6 +66,7 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
     const std::uint16_t own_day = place.moved_on ? day_in(r, place.moved_on, n) : 0;
     l.moved_on = own_day ? own_day : on.moved;
     l.place = m.place;
+    l.unit = text_in(r, place.unit, n);
     add_moved(lines, std::move(l), m);
   }
 }
@@ -257,6 +258,13 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) { all.take_entry(r, sheets); });
   all.put_in_order();
   return all.lines;
+}
+
+bool has_converted_bushels(int db, mlDMA lot) {
+  return seed_goods(lot, db).unit().starts_with('B') &&
+         std::ranges::any_of(lines_of_lot(db, lot), [](const lot_line& l) {
+           return l.quantity && !l.is_late && !l.unit.empty() && !l.unit.starts_with('B');
+         });
 }
 
 std::set<mlDMA> voided_sheets_with(int db, mlDMA lot) {

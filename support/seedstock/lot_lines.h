@@ -41,6 +41,7 @@ struct lot_line {
   cost_split cents = {};        // by category
   std::uint16_t moved_on = 0;   // its seed: bills come before or after that
   std::string place = {};       // package:location; without ":" nobody has told where
+  std::string unit = {};        // in which the document tells its quantity
   late_cost late = {};          // of a line that has moved seed: the line behind it tells the same
   // No correction of other documents explains that.
   bool is_final() const { return is_late && (has_typed_cost || returned_from); }
@@ -48,6 +49,8 @@ struct lot_line {
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);  // of a variety: its loose stock
+// Bushels that documents have made of pounds or bags, by what one weighed then.
+bool has_converted_bushels(int db, mlDMA lot);
 std::set<mlDMA> voided_sheets_with(int db, mlDMA lot);  // they may be taken up again
 std::set<mlDMA> journals_since(int db, mlDMA journal);  // filed after that one, whatever their dates
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost

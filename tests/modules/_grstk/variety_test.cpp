@@ -380,6 +380,29 @@ expect CODE empty)"),
             "");
 }
 
+// 6000 pounds of wheat made 100 bushels of 60 pounds. They are 120 of 50, once the bill has come anew. The
+// standard cost was mistyped, too: by the pound it is 0.3033, so the lot costs 18.198 a bushel.
+TEST_F(varieties, tell_which_lots_keep_the_bushels_and_the_cost_of_a_mistake) {
+  const std::string variety = "open INVENTORY\nenter WHT88\nclick Details\n", find = "go VB\nenter 6001\n",
+                    file = "press F10\nexpect CODE empty\npress F9\n";
+  EXPECT_EQ(
+      company.play(variety + "go STDCOST\nenter 18.20\n" + file +
+                   "pass add it now | Y\npass Take the bill up again | Y\nopen VB\n"
+                   "enter BASIN | K-1 | 6000 | WHT88.K1\ngo UM:1\nenter L\ngo UP:1\nenter 0.15\n"
+                   "press F10\nexpect NM empty\npress F9\n" +
+                   variety +
+                   "go STDCOST\nenter 9.10\npress F10\n"
+                   "message Still at the former standard cost: K1\nanswer\nexpect CODE empty\npress F9\n" +
+                   variety +
+                   "go BUSHEL\nenter 50LB\npress F10\nmessage Still counted in bushels of 60LB\nanswer\n"
+                   "expect CODE empty\npress F9\nopen VB\n" +
+                   find + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" + find +
+                   "press F8\nmessage or delete\nanswer U\nexpect @ = Add:\npress F9\n"
+                   "open LOT\nenter WHT88.K1\nexpect ONHAND = 120.0000\ngo BUSHEL\nenter 60LB\npress F10\n"
+                   "message Still counted in bushels of 50LB: K1\nanswer\nexpect @ = Filed. Add:\n"),
+      "");
+}
+
 // Its bags hold 80,000 seeds and not 50,000. The bill gets another price before its package is put right.
 TEST_F(varieties, keep_as_many_bags_when_their_size_is_put_right) {
   EXPECT_EQ(company.play(R"(pass used at its former cost
