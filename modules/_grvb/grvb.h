@@ -123,11 +123,15 @@ std::vector<mlDMA> linked_documents(const document_block&);
 // loads.cpp
 void recognise_bills_for_loads(bill_block&);
 void tell_nothing_open(const bill_block&, mlDMA order);  // and how the loads on a contract are billed
+// What that account owes for as much seed. Nothing: the line bills no such load, or all goes to the
+// variances.
+std::optional<amount> owed_for_load(const bill_block&, int line);
 bool may_bring_again(const bill_block&);  // a voided bill, while its seed may have come with a receiver
 
 // storing.cpp, showing.cpp
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
+seed_unit unit_on(const record_buffer* bill, int line);
 // What lies in a lot, or loose.
 struct lot_stock {
   amount quantity;

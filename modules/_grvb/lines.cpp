@@ -228,11 +228,13 @@ void renew_variance(const bill_block& m, int line) {
                usual = std::llround(cost * quantity_one);
   amount more = usual ? price - usual : 0,
          in_all = rounded_product(more, line_quantity(m, line), units_in_cent);
-  if (!is_cost && !is_value && goods && keeps_stock(goods))
-    if (const auto worth = worth_given_back(m, line)) {
+  if (goods && keeps_stock(goods)) {
+    const bool may_go_back = !is_cost && !is_value;
+    if (const auto worth = may_go_back ? worth_given_back(m, line) : owed_for_load(m, line)) {
       in_all = in_home_currency(m, m.at.amount.number(line)) - *worth;
       more = rounded_product(in_all, units_in_cent, line_quantity(m, line));
     }
+  }
   per_unit.put_amount(more, line);
   sum.put_amount(in_all, line);
   const field account = m.own.variance_account;  // another one that somebody has told stays
@@ -335,15 +337,9 @@ void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
   if (m.own.seed_class.empty(line)) m.own.seed_class.put(seed_class_of(goods), line);
 }
 
-// The bill for loads that came with their cost: it pays what another account owes for them.
-static bool brings_nothing(const bill_block& m, int line) {
-  const std::uint32_t classes = flags_from_text(m.own.classes.text(line).c_str());
-  return classes & bill_flag::value_only && classes & bill_flag::no_value;
-}
-
 static bool has_right_account(bill_block& m, int line) {
   const mlDMA account = m.at.account.link(line);
-  if (!account || brings_nothing(m, line)) return true;
+  if (!account || pays_for_load(m.own.classes.text(line))) return true;
   const bool must_be_stock = keeps_stock(seed_goods(m.at.item.link(line), m.database));
   if (is_inventory(account) == must_be_stock) return true;
   show_alert(alert::plain,

@@ -4,12 +4,16 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "grvb.h"
+#include "modules/buying/seed_receipts.h"
 #include "modules/document/finding.h"
 #include "modules/document/stock_accounts.h"
 #include "modules/sheets/sheets.h"
+#include "postings/postings.h"
 #include "seedstock/lot_lines.h"
 #include "tables/process.h"
+#include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -25,6 +29,28 @@ struct received_load {
       if (l.variety == goods || l.lot == goods) settled = l.offset;
   }
   const char* code_of_bill() const { return settled.account ? code_for_load_with_cost : code_for_load; }
+};
+
+// What loads have brought into a lot at the debit of an account, and bills haven't paid for yet.
+struct owed_seed {
+  amount quantity = 0, worth = 0;
+
+  void add(amount more, amount cents) {
+    quantity += more;
+    worth += cents;
+  }
+  void pay(int db, const lot_line& l, mlDMA account) {
+    using text = seed_purchase::text;
+    const record_ptr bill(rcred(db, l.document));
+    if (!pays_for_load(text_in(bill.get(), text::line_classes, l.line))) return;
+    const record_ptr journal(rcred(db, occ_value(bill.get(), seed_purchase::value::journal, 1)));
+    const int posting = posting_in(bill.get(), text::line_posting, l.line),
+              variance = posting_in(bill.get(), text::variance_posting, l.line);
+    amount paid_for = billed(bill.get(), l.line);
+    const bool is_counted = to_lot_uom(&paid_for, unit_on(bill.get(), l.line), {l.lot, db});
+    if (is_counted && occ_value(journal.get(), tj::value::account, posting) == account)
+      add(-paid_for, posted_amount(journal.get(), variance) - posted_amount(journal.get(), posting));
+  }
 };
 
 std::optional<received_load> last_load_into(const bill_block& m, mlDMA lot) {
@@ -82,6 +108,23 @@ bool is_for_load(const bill_block& m, int line, const std::optional<received_loa
 }
 }
 
+std::optional<amount> owed_for_load(const bill_block& m, int line) {
+  const mlDMA lot = m.lot().link(line), account = m.at.account.link(line);
+  const bool is_owed = lot && pays_for_load(m.own.classes.text(line)) && m.variance_account.account &&
+                       account != m.variance_account.account;
+  owed_seed owed;
+  for (const lot_line& l : is_owed ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
+    if (const record_ptr receiver = receiver_of(m.database, l)) {
+      if (received_load(receiver.get(), lot).settled.account == account) owed.add(l.quantity, l.worth);
+    } else if (l.kind == cost_of::purchase && l.document != m.doc_address) {
+      owed.pay(m.database, l, account);
+    }
+  }
+  const std::optional<amount> now = owed.quantity > 0 ? quantity_in_lot(m, line) : std::nullopt;
+  if (!now) return std::nullopt;
+  return *now >= owed.quantity ? owed.worth : rounded_product(owed.worth, *now, owed.quantity);
+}
+
 void tell_nothing_open(const bill_block& m, mlDMA order) {
   const bool came_in_loads = load_on_contract(m, order, 0).has_value();
   show_alert(alert::plain, came_in_loads
@@ -100,9 +143,10 @@ void recognise_bills_for_loads(bill_block& m) {
     renew_variance(m, line);
   };
   for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const std::string typed = m.own.classes.text(line);
+    if (pays_for_load(typed)) renew_variance(m, line);  // the load may have been put right since
     if (!may_be_for_load(m, line)) continue;
     const mlDMA lot = m.lot().link(line);
-    const std::string typed = m.own.classes.text(line);
     if (const auto came = last_load_into(m, lot)) {
       if (typed != came->code_of_bill() && is_for_load(m, line, came))
         put_code(line, came->code_of_bill(), came->settled);

@@ -29,6 +29,10 @@ lot_move filed_move(const record_buffer* bill, int line) {
                      text_in(bill, text::moved, line));
 }
 
+seed_unit unit_on(const record_buffer* bill, int line) {
+  return {text_in(bill, text::unit, line), SeparateHowpak(text_in(bill, text::package, line)).package};
+}
+
 lot_stock::lot_stock(const seed_goods& goods)
     : quantity(stock_of(goods)),
       cents(worth_of_stock(goods)),
@@ -200,10 +204,6 @@ bool is_charged_to_stock(const filing& f, int line) {
   return is_inventory(bill_of(f.notes).at.account.in(f.screen.get()).link(line));
 }
 
-seed_unit unit_on(const record_buffer* bill, int line) {
-  return {text_in(bill, text::unit, line), SeparateHowpak(text_in(bill, text::package, line)).package};
-}
-
 // As the lot counts it.
 bool find_quantity(const filing& f, std::uint32_t letters, int line, const seed_goods& goods, lot_move& m) {
   const record_buffer* const stored = stored_version_stands(f) ? f.old_record.get() : nullptr;
@@ -275,7 +275,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     const int line = lines[n];
     moved.put(line, moves[n].as_text());
     if (moves[n].late.cents) variances.put_number(line, variances.number(line) + moves[n].late.cents);
-    if (!moves[n].at_own_cost) continue;
+    if (!moves[n].at_own_cost || pays_for_load(text_in(f.record.get(), text::line_classes, line))) continue;
     const amount paid = is_charged_to_stock(f, line) ? amounts.number(line) : 0;
     variances.put_number(line, paid - total(moves[n].cents));
   }
@@ -290,10 +290,12 @@ bool keeps_lot_cost(const record_buffer* bill, int line) {
 }
 
 // The variance leaves the line's own account. Seed that keeps its lot's cost is stock, whatever account was
-// charged.
+// charged, but for the bill of a load that has come.
 composite_account varied_account(const filing& f, int line, const composite_account& own) {
   const record_buffer* const bill = f.record.get();
-  if (!keeps_lot_cost(bill, line) || is_inventory(own.account)) return own;
+  if (!keeps_lot_cost(bill, line) || is_inventory(own.account) ||
+      pays_for_load(text_in(bill, text::line_classes, line)))
+    return own;
   const mlDMA lot = occ_value(bill, value::lot, line);
   return stock_account(bill_of(f.notes),
                        {lot ? lot : occ_value(bill, value::variety, line), f.notes.database});

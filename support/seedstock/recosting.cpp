@@ -104,6 +104,7 @@ struct correction {
   amount new_worth(amount cost) const;
   amount drop_variance();
   void settle_variance(amount paid, const lot_move&);
+  bool vary_bill_of_load(amount more);
   void settle_rest(const lot_move&);
   void renew_taxes(amount before, amount now);
   bool keeps_price() const;
@@ -259,6 +260,21 @@ void correction::settle_variance(amount paid, const lot_move& moved) {
     put_number_in(journal.get(), tj::text::amount, posting_in(document.get(), field, line), sum);
 }
 
+// The account that owes for a load which came with its cost pays what it owes, whatever the grower bills.
+// False: the purchase is no such bill.
+bool correction::vary_bill_of_load(amount more) {
+  using text = seed_purchase::text;
+  const int variance = posting_in(document.get(), text::variance_posting, line),
+            counter = posting_in(document.get(), text::variance_posting_2, line);
+  const auto account = [&](int n) { return occ_value(journal.get(), tj::value::account, n); };
+  const record_ptr charged = read(db, account(stock_posting));
+  const bool is_stock = fixed_int(charged.get(), gl::fixed::flags) & gl::flags::inventory;
+  if (is_stock || !variance || account(counter) != account(stock_posting)) return false;
+  for (const auto& [n, sum] : {std::pair{variance, more}, {counter, -more}})
+    put_number_in(journal.get(), tj::text::amount, n, number_in(journal.get(), tj::text::amount, n) + sum);
+  return true;
+}
+
 // Of a sale: what it has cost stays, and the stock is credited with what its lot has lost.
 void correction::settle_rest(const lot_move& moved) {
   if (!posting_in(document.get(), seed_invoice::text::rest_posting, line)) {
@@ -324,7 +340,8 @@ cost_split correction::change_postings(amount worth) {
   const amount change = sign * worth - posted(stock_posting);
   put_number_in(journal.get(), tj::text::amount, stock_posting, posted(stock_posting) + change);
   put_number_in(journal.get(), tj::text::amount, counter_posting, posted(counter_posting) - change);
-  if (is_purchase && moved.at_own_cost) settle_variance(is_stock ? posted(stock_posting) : 0, moved);
+  if (is_purchase && moved.at_own_cost && !vary_bill_of_load(change))
+    settle_variance(is_stock ? posted(stock_posting) : 0, moved);
   if (text.empty() || moved.at_own_cost || !is_stock) return {};
   amount more = change + of_variance;
   if (is_purchase && moved.late.is_any()) {

@@ -423,6 +423,29 @@ TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 bushels came at 9.80, which should have been 8.90. Another file of the contract tells nothing.
+TEST_F(seed_plant, tells_which_loads_have_the_former_price_of_their_contract) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const std::string find = "open GROWERCONTRACT\ngo BQ\nenter 3001\n";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                   "go UC:1\nenter 9.80\npress F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\n"
+                   "press F9\n" +
+                   find +
+                   "go UC:1\nenter 8.90\npress F10\nmessage at the former price\nanswer\n"
+                   "expect NM empty\npress F9\n" +
+                   find +
+                   "go DS:1\nenter Blue\npress F10\nexpect NM empty\npress F9\n"
+                   "open RECEIVER\ngo PN\nenter R701\nclick Accounts\ngo AT:1\npress Ctrl+A Delete Enter\n"
+                   "expect XT:1 = 890.00\npress F10\nexpect GC empty\npress F9\n" +
+                   find +
+                   "go UC:1\nenter 8.80\npress F10\nmessage they cost what the contract says now: R701\n"
+                   "answer\nexpect NM empty\n"),
+      "");
+}
+
 // Who has taken the wrong contract gets growers and price of the right one.
 TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
   const auto contract = [](const char* growers, const char* price) {
@@ -894,6 +917,40 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
                    "press F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
                    "enter 3001\ngo IT:1\nenter WHT88.W4\ngo GW:1\nenter 10000 | 4000\npress F10\n"
                    "message Purchase 6003 has brought WHT88.W4 already\nanswer N\nexpect at IT:1\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 bushels at 9.00 are owed at the debit of an account until the grower has billed them, in two parts. He
+// bills 9.60, and 60.00 are a variance; nothing stays owed. The load had come at 8.80 by the contract: who
+// puts that right is told to file the bills again.
+TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_price) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
+              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
+  company.close();
+  const auto bill = [](const char* number, const char* bushels) {
+    return std::string("enter HOLM | ") + number + "\ngo QO:1\nenter " + bushels +
+           " | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.60\npress F10\nmessage has come with receiver\n"
+           "answer Y\nexpect NM empty\n";
+  };
+  const auto filed_again = [](const char* number) {
+    return std::string("go VB\nenter ") + number + "\nexpect @ = Select:\ngo DS:1\nenter Wheat\npress F10\n" +
+           "expect NM empty\n";
+  };
+  const auto balances = [](const char* owed, const char* variance) {
+    return std::string("open GL\nenter 2150\nexpect BALANCE ") + owed +
+           "\ngo CODE\nenter 5300\nexpect BALANCE = " + variance + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                   "go UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
+                   "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\nopen VB\n" +
+                   bill("H-1", "60") + bill("H-2", "40") + "press F9\n" + balances("empty", "80.00") +
+                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\ngo AT:1\n"
+                   "enter 0.15\npress F10\nmessage file them again: 6001 6002\nanswer\nexpect GC empty\n"
+                   "press F9\nopen VB\n" +
+                   filed_again("6001") + filed_again("6002") + "press F9\n" + balances("empty", "60.00")),
       "");
   EXPECT_EQ(company.check(), "");
 }
