@@ -355,8 +355,8 @@ std::vector<amount> offered_costs(const filing& f) {
 }
 }
 
-// Loads that came with their cost are owed at the debit of an account until their bills come. These pay what
-// the loads had cost then.
+// Loads that came with their cost are credited to an account until their bills come. These have paid what the
+// loads had cost then.
 static void tell_who_has_paid_otherwise(const sheet_posting& p) {
   const mlDMA of_variances = variance_account(p.db).account;
   std::map<mlDMA, amount> more;  // by lot
@@ -372,9 +372,8 @@ static void tell_who_has_paid_otherwise(const sheet_posting& p) {
         bills.insert(text_in(bill.get(), seed_purchase::text::number));
     }
   std::string told =
-      "Bills have paid for these loads at their former cost.\rThey pay what is owed when you change and file "
-      "them "
-      "again:";
+      "Bills have paid for these loads at their former cost.\r"
+      "They pay what is owed when you change and file them again:";
   for (const std::string& number : bills) told += ' ' + number;
   if (!bills.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
 }

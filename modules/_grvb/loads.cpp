@@ -31,7 +31,7 @@ struct received_load {
   const char* code_of_bill() const { return settled.account ? code_for_load_with_cost : code_for_load; }
 };
 
-// What loads have brought into a lot at the debit of an account, and bills haven't paid for yet.
+// What loads have brought into a lot at the credit of an account, and bills haven't paid for yet.
 struct owed_seed {
   amount quantity = 0, worth = 0;
 

@@ -440,13 +440,12 @@ bool may_change_stock_account() {
 
 void tell_which_keep_bushels(const std::string& lots, const std::string& former_weight) {
   if (lots.empty()) return;
-  const std::string counted = former_weight.empty() ? "without a bushel weight: "
-                                                    : "in bushels of " + former_weight + ": ",
-                    told = with_backslashes("Still counted " + counted + lots);
-  show_alert(alert::plain,
-             (told + "\rWhat has come by the pound is counted anew when its documents are voided "
-                     "and taken up again.")
-                 .c_str());
+  const std::string
+      by = former_weight.empty() ? "without a bushel weight" : "in bushels of " + former_weight,
+      told = with_backslashes("Still counted " + by + ": " + lots) +
+             "\rWhat has come by the pound is counted anew when its documents are voided and taken "
+             "up again.";
+  show_alert(alert::plain, told.c_str());
 }
 
 // Somebody may have taken the number of a new record since it was typed.

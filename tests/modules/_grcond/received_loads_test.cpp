@@ -921,7 +921,7 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 100 bushels at 9.00 are owed at the debit of an account until the grower has billed them, in two parts. He
+// 100 bushels at 9.00 stand on an account until the grower has billed them, in two parts. He
 // bills 9.60, and 60.00 are a variance; nothing stays owed. The load had come at 8.80 by the contract: who
 // puts that right is told to file the bills again.
 TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_price) {
