@@ -267,6 +267,14 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
     f.put(f.text(line), n);
 }
 
+// Words that were mistyped over what the item is called are emptied. Whoever empties that itself wants none.
+void describe_anew(const jn_block& b, const std::string& former, int line) {
+  const field f = b.at.description;
+  const std::string usual = description_of(get::read(T_ITEM, b.at.item.link(line)));
+  if (f.empty(line) && usual != former) f.put(usual, line);
+  repeat_description(b, former, line);
+}
+
 // What the item has brought to its line goes with it.
 void forget_item(const jn_block& b, int line) {
   if (!b.at.item.link(line)) return;
@@ -413,10 +421,21 @@ void take_worth(const jn_block& b, field typed, int line) {
   if (is_proposed || quantity_of(b.at, line) < 0) propose_values(b, b.at.item.link(line), costs);
 }
 
+// What was mistyped over an item's price is that again. Whoever empties the price itself takes it away.
+void take_bill(const jn_block& b, int line) {
+  const PWS* const task = current_pws();
+  const amount usual = b.at.item.link(line) ? usual_bill(b, line) : 0;
+  const bool is_emptied = b.at.to_bill.empty(line) && task->reqevent != field_event::exit_char;
+  if (!is_emptied || !usual || usual == text_to_int64(task->before_text))
+    return job_bill_typed(job_bill_of(b), std::abs(debit_of(b.at, line)), line);
+  b.at.margin.clear(line);
+  b.at.to_bill.put_amount(usual, line);
+}
+
 bool take_figure(const jn_block& b, field typed, int line) {
   const entry_fields& at = b.at;
   if (typed == at.to_bill) {
-    job_bill_typed(job_bill_of(b), std::abs(debit_of(b.at, line)), line);
+    take_bill(b, line);
     return true;
   }
   if (typed == at.quantity_in || typed == at.quantity_out) {
@@ -601,7 +620,7 @@ int amount_field() {
     return 0;
   }
   if (is_abandoned() || !may_change(b)) return 0;
-  if (was_edited() && typed == b.at.description) repeat_description(b, task->before_text, line);
+  if (was_edited() && typed == b.at.description) describe_anew(b, task->before_text, line);
   const bool edited = was_edited() && typed != b.at.description;
   if (edited && (refuses_line(b, line) || !take_figure(b, typed, line))) return 0;
   if (edited) calculate_totals(b);

@@ -259,6 +259,14 @@ refiled_lines lines_of_refiled(const filing& f, const column& postings, const jo
   std::vector<std::set<mlDMA>> goods(std::max(last, occ_count(before, jn::text::quantity)) + 1);
   const column posted_before(before, jn::text::line_posting), amounts(f.journal.get(), tj::text::amount);
   const bool shortages_move = takes_shortages_elsewhere(f, e);
+  const auto comes_from_elsewhere = [&](int line) {  // another account or centre, for whatever job
+    const auto then = static_cast<int>(posted_before.number(line)),
+               posting = static_cast<int>(postings.number(line));
+    if (!then || !posting) return false;
+    composite_account from = posted_account(f.journal.get(), then);
+    from.job = e.lines[posting - 1].job;
+    return from != account_of(e.lines[posting - 1]);
+  };
   for (int line = 1; line < std::ssize(goods); ++line) {
     goods[line] = goods_on(before, line);
     if (line > last) continue;
@@ -268,8 +276,8 @@ refiled_lines lines_of_refiled(const filing& f, const column& postings, const jo
     const bool may_cost_otherwise = number_in(now, jn::text::quantity, line) > 0 && answers_anew(f);
     unchanged[line] =
         stored_version_stands(f) && !may_cost_otherwise &&
-        !(shortages_move && get::was_short(get::removal_in(then.taken))) && then.item == l.item &&
-        then.of == l.of &&
+        !((shortages_move || comes_from_elsewhere(line)) && get::was_short(get::removal_in(then.taken))) &&
+        then.item == l.item && then.of == l.of &&
         number_in(before, jn::text::quantity, line) == number_in(now, jn::text::quantity, line) &&
         amounts.number(static_cast<int>(posted_before.number(line))) ==
             (posting ? e.lines[posting - 1].amount : 0);

@@ -295,6 +295,17 @@ TEST_F(journal_entry, moves_goods_as_usual_when_their_figures_are_emptied) {
             "");
 }
 
+// Two rakes are billed at 37.00, unless that itself is taken away.
+TEST_F(journal_entry, bills_and_describes_goods_for_a_job_as_usual_when_what_was_mistyped_is_emptied) {
+  const std::string emptied = "press Ctrl+A Delete Tab\n", billed = "go JAM:1\n";
+  EXPECT_EQ(
+      company.play("open INVJOB\nenter 2 | RAKE | +J100\nexpect JAM:1 = 37.00\ngo DS:1\nenter Blue\n"
+                   "go DS:1\n" +
+                   emptied + "expect DS:1 = Steel garden rake\nclick Billing\n" + billed + "enter 25\n" +
+                   billed + emptied + "expect JAM:1 = 37.00\n" + billed + emptied + "expect JAM:1 empty\n"),
+      "");
+}
+
 TEST_F(journal_entry, has_an_own_cost_for_other_goods_on_a_copied_line) {
   EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 3 | HOSE\ngo UP:1\nenter 5.00\ngo QU:1\npress Ctrl+G\n"
                          "go QU:2\nenter 2\nexpect DR:2 = 10.00\ngo IN:2\nenter RAKE\nexpect DR:2 = 24.00\n"),

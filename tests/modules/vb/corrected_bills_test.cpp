@@ -576,6 +576,16 @@ TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_the_job_what_t
   EXPECT_EQ(books(taken("60") + taken("60") + bill + entry + voided), books(bill + taken("60")));
 }
 
+TEST(goods_that_were_taken_for_a_job_before_their_bill_came, leave_no_center_what_the_job_bears) {
+  costed_firm firm;
+  firm.after(oldest_first, "open INVJOB\nenter 130 | RAKE | 1230+J100\n" + filed +
+                               buy("50", "RAKE", "15.00") +
+                               "open INVJOB\ngo NO\nenter 8801\nexpect @ = Select:\ngo AC:1\n"
+                               "enter 1230.10+J100\n" +
+                               filed);
+  EXPECT_EQ(costs_by_centre(firm), figures{});
+}
+
 // A sale and then a job were short of ten rakes each: the ten that come first are the sale's.
 TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_it_nothing_that_came_for_an_earlier_sale) {
   const auto job_cost = [](const std::string& steps) {
