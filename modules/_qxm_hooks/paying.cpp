@@ -155,13 +155,31 @@ amount paid_out(const check& c, amount rate) {
   return c.total() - scaled_product(c.total(&check_line::gross), rate, 10000);
 }
 
+std::string with_commas(const std::set<std::string>& numbers) {
+  std::string all;
+  for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
+  return all;
+}
+
+// "QX100, memo 1002"
+std::string subjects_of(const std::vector<check_line>& lines) {
+  std::set<std::string> all;
+  for (const check_line& l : lines) {
+    const bool is_credit = l.description.starts_with(credit_begins);
+    all.insert(is_credit ? "memo " + l.description.substr(credit_begins.size())
+                         : order_in(known_by(l.description)));
+  }
+  all.erase("");
+  return with_commas(all);
+}
+
 // He gets less now, if the user agrees.
 void take_off(check& c, const std::vector<check_line>& lines, amount rate) {
   const check back{.payee = c.payee, .lines = lines};
   if (-paid_out(back, rate) <= tolerated) return;
-  const std::string question = c.payee + " has got $" +
-                               get::trimmed(get::pictured("###,###^##", -paid_out(back, rate))) +
-                               " too much for other orders.\nTake that off this check";
+  const std::string question =
+      c.payee + " has got $" + get::trimmed(get::pictured("###,###^##", -paid_out(back, rate))) +
+      " too much for other orders: " + subjects_of(lines) + ".\nTake that off this check";
   if (!ask_yes_no(message::plain, with_backslashes(question).c_str())) return;
   c.takes_back = true;
   c.lines.insert(c.lines.end(), lines.begin(), lines.end());
@@ -173,7 +191,7 @@ void add_credits(check& c, const std::vector<check_line>& lines, amount rate) {
   if (lacking <= tolerated) return;
   const std::string question = "Credit memos have cost " + c.payee + " $" +
                                get::trimmed(get::pictured("###,###^##", lacking)) +
-                               " more than they do now.\nAdd that to this check";
+                               " more than they do now: " + subjects_of(lines) + ".\nAdd that to this check";
   if (ask_yes_no(message::plain, with_backslashes(question).c_str()))
     c.lines.insert(c.lines.end(), lines.begin(), lines.end());
 }
@@ -534,12 +552,6 @@ struct marketers_share {
     if (line == marketers_extra) extra += cents;
   }
 };
-
-std::string with_commas(const std::set<std::string>& numbers) {
-  std::string all;
-  for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
-  return all;
-}
 
 // It was entered for another invoice at first, and shared out for that.
 std::string shared_for_others(const payment_plan& p, written_checks& written) {
