@@ -373,6 +373,10 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
     occ_put_text(r, inventory::text::stock_cost, entry, cost);
   }
   rcwrtd(db, r);
+  r = rcredl(db, add(inventory::table, {"FRUIT"}));  // all of them together
+  occ_put_text(r, inventory::text::stock, 1, "50000");
+  put_fixed_int(r, inventory::fixed::flags, inventory::flags::no_stock);
+  rcwrtd(db, r);
   record_buffer* order = rcalc(db, dadfil(db, ko::table));
   occ_put_text(order, ko::text::number, 1, "7");
   occ_put_value(order, ko::value::item, 1, pear);
@@ -389,7 +393,7 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   };
   EXPECT_EQ(shown("NUMBER OF INVENTORY", "INVENTORY"),
             "APPLE    2.0000    3.01    5.0000\n         3.0000    3.01\n"
-            "PEAR     0.0000    0.00    0.0000\n");
+            "FRUIT    5.0000    0.00    0.0000\nPEAR     0.0000    0.00    0.0000\n");
   EXPECT_EQ(shown("NUMBER OF KO", "INVENTORY"),
             "7        0.0000    0.00    0.0000\n         5.0000    6.02    5.0000\n");
   report_definition of_line;
