@@ -119,6 +119,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
 amount unit_cost_of(amount cents, amount quantity);  // the least one that gives the same cents again
 amount on_hand(const record_buffer* item);           // the total of its stock entries
 amount stock_value(const record_buffer* item);       // in cents, as the books have it
+bool stands_for_category(const record_buffer* item);  // "ROSES": any of them
 // What the components of a kit cost together, each by what `cost_of` says; 0: it has none.
 amount cost_of_components(const record_buffer* kit,
                           const std::function<amount(const record_buffer*)>& cost_of);

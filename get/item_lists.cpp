@@ -250,11 +250,36 @@ void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
   for (const auto& [number, of, count] : rows) to.push_back(row_of(item, of, number, nullptr, count, {}));
 }
 
+struct item_figures {
+  amount held, available;
+};
+item_figures own_figures(const record_buffer* item) {
+  item_figures f{on_hand(item), on_hand(item)};
+  for (const stock_entry& line : committed_stock(item)) f.available -= line.quantity;
+  return f;
+}
+
+// There are as many "Roses, assorted" as there are roses. Their own record only notes how many there were
+// when some were sold.
+item_figures figures_of(const record_buffer* item) {
+  item_figures all = own_figures(item);
+  if (!(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) || !stands_for_category(item))
+    return all;
+  all = {0, all.available - all.held};
+  index_cursor goods(current_database(), inventory::table, inventory::index::category);
+  for (mlDMA at = goods.is(occ_text(item, inventory::text::category, 1)).first(); at; at = goods.next()) {
+    const record_ptr r = at == head_of(item)->address ? nullptr : read(T_ITEM, at);
+    if (!r) continue;
+    const item_figures its = own_figures(r.get());
+    all.held += its.held;
+    all.available += its.available;
+  }
+  return all;
+}
+
 void item_list::add_item(const record_buffer* r, std::vector<pick_row>& to) const {
   const mlDMA at = head_of(r)->address;
-  const amount held = on_hand(r);
-  amount available = held;
-  for (const stock_entry& line : committed_stock(r)) available -= line.quantity;
+  const auto [held, available] = figures_of(r);
   to.push_back(row_of(at, {}, text_in(r, inventory::text::number), r, held, available));
   if (!(flags & item_look_up::no_mark_rows)) add_marks(at, to);
 }

@@ -26,6 +26,11 @@ amount stock_value(const record_buffer* item) {
   return rounded_quotient(value, units_in_cent);
 }
 
+bool stands_for_category(const record_buffer* item) {
+  const std::string number = occ_text(item, inventory::text::number, 1);
+  return !number.empty() && number == occ_text(item, inventory::text::category, 1);
+}
+
 amount mark_count(const record_buffer* mark) {
   const char* const large = occ_text(mark, inventoryaux::text::large_quantity, 1);
   return *large ? text_to_int64(large) : fixed_int(mark, inventoryaux::fixed::quantity);

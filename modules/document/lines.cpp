@@ -377,11 +377,6 @@ bool is_made_of_others(const record_buffer* item) {
          occ_value(item, inventory::value::components, 1);
 }
 
-bool stands_for_category(const record_buffer* item) {
-  const std::string number = text_in(item, inventory::text::number);
-  return !number.empty() && number == text_in(item, inventory::text::category);
-}
-
 mlDMA grower_of(mlDMA address) {
   const record_ptr item = get::read(T_ITEM, address);
   const column roles(item.get(), inventory::text::part_numbers);

@@ -95,7 +95,6 @@ bool has_flag(const record_ptr& item, std::uint32_t flags);                // in
 bool is_kind(const record_ptr& item, std::uint32_t kinds);                 // inventory::kind
 bool is_kept_in_stock(const record_buffer* item);                          // or made of what is
 bool is_made_of_others(const record_buffer* item);                         // a set that has no stock itself
-bool stands_for_category(const record_buffer* item);                       // "ROSES": any of them
 mlDMA grower_of(mlDMA item);                                               // its nursery, at floral firms
 composite_account account_of_item(const record_buffer* item, int place);   // inventory::accounts
 mlDMA centre_of(const marks&);

@@ -639,6 +639,17 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   EXPECT_EQ(listed({3, 4}), "27.0024.50");
 }
 
+// What the item itself notes is from the last sale of any of them.
+TEST_F(items, that_stand_for_their_category_have_what_there_is_of_it) {
+  const mlDMA tools = add_item("TOOLS", inventory::flags::no_stock);
+  for (const mlDMA item : {tools, hose, saw}) set(item, inventory::text::category, "TOOLS");
+  set(tools, inventory::text::stock, "990000");
+  move_stock(hose, 5 * one);
+  type("tools*");
+  look_up(item_look_up::no_mark_rows);
+  EXPECT_EQ(listed({0, 3}), "TOOLS6.00 HOSE505.00 SAW1.00");
+}
+
 TEST_F(items, the_box_tells_what_is_left_on_a_gift_certificate) {
   const mlDMA gift = add_item("GIFT", inventory::flags::no_stock),
               certificate = add_mark("G1", mark::lot | mark::by_amount, gift);
