@@ -259,13 +259,11 @@ item_figures own_figures(const record_buffer* item) {
   return f;
 }
 
-// There are as many "Roses, assorted" as there are roses. Their own record only notes how many there were
-// when some were sold.
+// There are as many "Roses, assorted" as there are roses.
 item_figures figures_of(const record_buffer* item) {
   item_figures all = own_figures(item);
   if (!(fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock) || !stands_for_category(item))
     return all;
-  all = {0, all.available - all.held};
   index_cursor goods(current_database(), inventory::table, inventory::index::category);
   for (mlDMA at = goods.is(occ_text(item, inventory::text::category, 1)).first(); at; at = goods.next()) {
     const record_ptr r = at == head_of(item)->address ? nullptr : read(T_ITEM, at);

@@ -12,7 +12,13 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
+// What an item notes that stands for its category is the stock of others.
+static bool notes_others(const record_buffer* item) {
+  return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock && stands_for_category(item);
+}
+
 amount on_hand(const record_buffer* item) {
+  if (notes_others(item)) return 0;
   amount total = 0;
   for (const char* quantity = occ_text(item, inventory::text::stock, 1); quantity;
        quantity = list_next(quantity))

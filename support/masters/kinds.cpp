@@ -154,6 +154,10 @@ fields item_fields() {
   static_assert(flags::cost_rule_2 == flags::cost_rule_1 << 1 && flags::cost_rule_3 == flags::cost_rule_1 << 2);
   const auto stock = [](int, const record_buffer* r) { return amount_text(on_hand(r)); };
   const auto value = [](int, const record_buffer* r) { return amount_text(stock_value(r)); };
+  const auto entries = [](int, const record_buffer* r) {
+    const bool has_own = on_hand(r) || !stands_for_category(r);
+    return has_own ? lines_of(r, columns::stock) : card_lines();
+  };
   return {
       text("CODE", columns::number),
       item("NAME", columns::description, 1),
@@ -209,7 +213,7 @@ fields item_fields() {
       lines(text("PARTTEXT", columns::component_text), components),
       derived("ONHAND", quantity_decimals, stock),
       derived("VALUE", money_decimals, value),
-      shown(lines(text("STOCK", columns::stock, quantity_decimals))),
+      lines(derived("STOCK", quantity_decimals, entries)),
       shown(lines(text("STOCKCOST", columns::stock_cost, quantity_decimals))),
       shown(lines(link("SERIAL", links::stock_serial, T_AUX))),
       shown(lines(link("LOT", links::stock_lot, T_AUX))),

@@ -209,7 +209,11 @@ card_result settle_item(int db, const record_buffer* stored, record_buffer* r, r
     put_bits(r, inventory::fixed::flags, inventory::flags::no_stock | inventory::flags::mark_required, true);
   if (fixed_int(r, inventory::fixed::flags) & (inventory::flags::labour | inventory::flags::open_kit))
     put_bits(r, inventory::fixed::flags, inventory::flags::no_stock, true);
-  if (bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock) && on_hand(r))
+  const bool is_changed = bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock),
+             kept_none = fixed_int(stored, inventory::fixed::flags) & inventory::flags::no_stock;
+  if (is_changed && kept_none && stands_for_category(stored))  // it noted what there is of others
+    occ_put_text(r, inventory::text::stock, 0, "");
+  if (is_changed && on_hand(r))
     return refusal(on_hand(r) > 0 ? "This item has stock on hand, so it must go on keeping stock."
                                   : "More of this item has gone out than came in. First bring in what is\r"
                                     "missing, by an inventory change at no value.",

@@ -93,12 +93,8 @@ static zex_value paid(zex_program& p, const record_buffer* payment, int) {
   return total;
 }
 
-// An item that stands for a category of flowers notes what there is of them all, and they have lines of their
-// own.
 static zex_value stock(zex_program&, const record_buffer* item, int) {
-  if (seed_mode()) return fixed_int(item, variety::fixed::stock);
-  const bool keeps_none = fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock;
-  return keeps_none && !stock_value(item) ? 0 : on_hand(item);
+  return seed_mode() ? fixed_int(item, variety::fixed::stock) : on_hand(item);
 }
 
 // The books round once for all entries: each is worth what it adds to that.

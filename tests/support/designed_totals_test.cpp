@@ -375,6 +375,7 @@ TEST_F(designer, stock_from_several_purchases_is_one_figure) {
   rcwrtd(db, r);
   r = rcredl(db, add(inventory::table, {"FRUIT"}));  // all of them together
   occ_put_text(r, inventory::text::stock, 1, "50000");
+  occ_put_text(r, inventory::text::category, 1, "FRUIT");
   put_fixed_int(r, inventory::fixed::flags, inventory::flags::no_stock);
   rcwrtd(db, r);
   record_buffer* order = rcalc(db, dadfil(db, ko::table));

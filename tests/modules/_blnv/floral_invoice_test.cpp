@@ -29,8 +29,8 @@ TEST_F(florist, has_a_day_whose_figures_were_worked_out_beforehand) {
                               {"SUNRISE", -6'0000},
                               {"CARN-WHT", -15'0000},
                               {"CARN-RED", -20'0000},
-                              {"CARNS", 350'0000},  // there were of all carnations
                               {"TULIP", -4'0000}}));
+  EXPECT_EQ(text_in(read(T_ITEM, "CARNS").get(), inventory::text::stock), "3500000");  // there were of all
   const figures posted = accounts();
   EXPECT_EQ(posted.at("4030"), -7'00);    // the boxes
   EXPECT_EQ(posted.at("4020"), -47'94);   // bouquets
@@ -344,7 +344,7 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
                          "open NV\nenter POSY\ngo IN:1\nenter CARNS | 35 |\nexpect UP:2 = 6.00\npress F6\n"
                          "open POS\ngo QS:1\nenter 4 | CARNS\nexpect GT = 24.00\nexpect at IN:3\n"),
             "");
-  EXPECT_EQ(stock(), (figures{{"CARN-RED", -20'0000}, {"CARN-WHT", -15'0000}, {"CARNS", 315'0000}}));
+  EXPECT_EQ(stock(), (figures{{"CARN-RED", -20'0000}, {"CARN-WHT", -15'0000}}));
   EXPECT_EQ(occ_count(read(T_INVOICE, "1001").get(), nv::text::fp), 2);  // a landed price for each
   EXPECT_EQ(accounts().at("1100"), 210'00);
 }
@@ -381,7 +381,7 @@ TEST_F(florist, ships_as_much_of_a_category_as_was_typed_when_it_is_filed_at_onc
                          "press F10\nexpect NM empty\nenter POSY\ngo IN:1\nenter CARNS\ntype 12\n"
                          "go QS:1\ntype 7\npress F11\nexpect QO:2 = 8\nexpect QS:2 = 3\n"),
             "");
-  EXPECT_EQ(stock(), (figures{{"CARN-RED", -8'0000}, {"CARN-WHT", -6'0000}, {"CARNS", 343'0000}}));
+  EXPECT_EQ(stock(), (figures{{"CARN-RED", -8'0000}, {"CARN-WHT", -6'0000}}));
   EXPECT_EQ(accounts().at("1100"), 84'00);
 }
 
