@@ -86,6 +86,22 @@ void share_salary(pay_block& b, int line) {
   b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);
 }
 
+// A salary that another kind has turned into hours is as much for fewer of them, unless a rate was typed.
+void share_salary_anew(pay_block& b, int line) {
+  const pay_fields& at = b.at;
+  const amount before = text_to_int64(current_pws()->before_text), hours = at.hours.number(line),
+               rate = at.rate.number(line);
+  const bool is_by_hour = flags_from_text(at.kind.text(line).c_str()) & (pay_kind::away | pay_kind::overtime);
+  if (!at.hours.is_current() || !is_by_hour || before <= 0 || hours <= 0 || is_typed(at.rate, line)) return;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const bool is_shared = b.shared.employee == b.employee && b.shared.hourly == rate;
+  const amount whole =
+      is_shared ? b.shared.whole : shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
+  if (!whole || rate != rounded_product(whole, 100, before)) return;
+  b.shared = {b.employee, whole, rounded_product(whole, 100, hours)};
+  at.rate.put_amount(b.shared.hourly, line);
+}
+
 void change_kind(const pay_block& b, int line, std::uint32_t now) {
   const std::uint32_t before = flags_from_text(b.at.kind.text(line).c_str());
   b.at.kind.put(letters(now), line);
@@ -167,7 +183,7 @@ bool has_usual_hours(const pay_fields& at, const wage_line& own, int line) {
     return (kind & pay_kind::any & ~(pay_kind::salary | pay_kind::away)) != 0;
   };
   const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
-  return own.hours && (kind == own.kind || (!is_other(kind) && !is_other(own.kind)));
+  return own.has_hours && (kind == own.kind || (!is_other(kind) && !is_other(own.kind)));
 }
 
 // What was mistyped over the usual hours or kind of pay, and emptied, is that again; so is what a formula
@@ -187,7 +203,7 @@ void renew_emptied_cell(const pay_block& b, int line) {
     else if (now == at.rate)
       now.put_amount(shown_rate(b.rules, own.rate), line);
     else if (has_usual_hours(at, own, line))
-      now.put_amount(own.hours, line);
+      now.put_number(own.hours, line);
   });
   if (now.text(line) == current_pws()->before_text) now.put("", line);
 }
@@ -390,6 +406,7 @@ int wages_field() {
   const amount before = shared_before_change(b, line);
   renew_emptied_cell(b, line);
   renew_emptied_rate(b, line);
+  share_salary_anew(b, line);
   if (b.at.rate.is_current()) take_as_hours(b, line);
   regular_rate_typed(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);

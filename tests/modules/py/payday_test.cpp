@@ -438,6 +438,13 @@ TEST_F(payday, a_salary_is_whole_again_when_all_that_was_typed_over_it_is_emptie
                          retyped("UN:1", "72") + emptied("UN:1") + emptied("RT:1") + whole + away +
                          retyped("UN:1", "72") + by_hour + emptied("UN:1") + emptied("RT:1") + whole),
             "");
+  EXPECT_EQ(company.play(eli + retyped("UN:1", "40") + away + "expect RT:1 = 52.50\n" +
+                         retyped("UN:1", "80") + "expect RT:1 = 26.25\n" + whole),
+            "");
+  EXPECT_EQ(company.play(june + "open PY\nenter WADE\n" + away + retyped("UN:1", "72") + emptied("UN:1") +
+                         "expect UN:1 = 0.00\n"),
+            "")
+      << "a vacation without hours would be paid once";
 }
 
 // A rate of 25.00 was typed before a wrong wage code. It gives way to the right one, too.
