@@ -109,8 +109,8 @@ TEST(order, waits_for_what_no_invoice_has_brought_however_its_lines_change) {
     firm.SetUp();
     firm.dice.seed(seed);
     std::string steps =
-        "pass backorder\npass credit limit | Y\npass waits for less | Y\npass had another | Y\npass has been "
-        "completed\nopen KO\nenter BAKER\n";
+        "pass backorder\npass has brought\npass credit limit | Y\npass waits for less | Y\n"
+        "pass had another | Y\npass has been completed\nopen KO\nenter BAKER\n";
     for (std::size_t n = 0; n < 3; ++n) steps += firm.add(n);
     steps += "press F10\nexpect @ = Add:\nclose\n";
     for (int deeds = 3 + firm.roll(6); deeds; --deeds) steps += firm.deed();
