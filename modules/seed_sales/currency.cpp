@@ -2,9 +2,11 @@
 // document's currency, whichever that turns out to be. What the program has proposed is worth the same in each.
 #include <cmath>
 #include "corekit/corekit.h"
+#include "credited_lines.h"
 #include "forex/forex.h"
 #include "grkit/line_worth.h"
 #include "modules/document/told_figures.h"
+#include "orders.h"
 #include "sums.h"
 
 std::string shown_currency() {
@@ -34,30 +36,49 @@ void convert_exact_price(const seed_sale_block& m, const std::string& former, in
   renew_lines_below(m, line);
 }
 
-// Prices, amounts, costs and taxes that a clerk has typed on the lines.
+// What the order says of the line, or the invoice on which the seed was sold.
+amount told_before(const seed_sale_block& m, int line) {
+  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  return comes_back ? charged_before(m, line).price : price_in_order(m, line);
+}
+
+// Prices, amounts, costs and taxes that a clerk has typed on the lines, or on the order or invoice from which
+// they come: its currency was wrong, too, and is put right there already.
 class told_on_lines {
  public:
   explicit told_on_lines(const seed_sale_block& sale) : m(sale) {
     for (int line = 1; line <= last_line(m); ++line) {
       for (const field f : {m.at.unit_cost, m.at.vat})
         if (is_typed(f, line)) others.note(f, line);
-      if (!is_typed(m.at.price, line) && !is_typed(m.at.amount, line)) continue;
-      prices.emplace_back(line, exact_price(m, line));
-      others.note(m.at.amount, line);
+      const bool is_told_here = is_typed(m.at.price, line) || is_typed(m.at.amount, line);
+      prices.push_back({line, exact_price(m, line), is_told_here});
+      if (is_told_here) others.note(m.at.amount, line);
     }
   }
   void put() const {
-    for (const auto& [line, price] : prices) {
+    for (const auto& [line, price, is_told_here] : prices) {
       const amount converted = exact_price(m, line);
+      if (!is_told_here && (price == converted || !is_same(price, told_before(m, line)))) continue;
       put_exact_price(m, price, line);
       follow_price(m, line, converted);
+      if (!is_told_here) put_worth(line);
     }
     others.put(m);
   }
 
  private:
+  void put_worth(int line) const {
+    const amount by_price = worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line);
+    put_money_or_none(m, m.at.amount, worth_of_part(m, line, by_price), line);
+  }
+
   const seed_sale_block& m;
-  std::vector<std::pair<int, amount>> prices;
+  struct told_price {
+    int line;
+    amount exact;
+    bool is_told_here;
+  };
+  std::vector<told_price> prices;
   told_figures others;
 };
 

@@ -347,6 +347,22 @@ TEST_F(seed_counter, takes_the_currency_of_the_right_order) {
       "");
 }
 
+// Who had forgotten the currency on the order, too, has put it right there. 3 of the bags come back.
+TEST_F(seed_counter, costs_what_the_order_says_when_the_currency_of_both_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    currency = "go FX\nenter CAD\nexpect UP:1 = 230.0000\n";
+  EXPECT_EQ(
+      play("pass has been paid\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo UP:1\nenter "
+           "230\n" +
+           filed + "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
+           "enter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -3 | CRN4210.4210-F\n" +
+           filed + "open KO\ngo ON\nenter 26001\n" + currency + filed + "open NV\ngo NV\nenter 1001\n" +
+           currency + "expect GT = 2,300.00\npress F10\nmessage came back\nanswer Y\nexpect NA empty\n" +
+           "go NV\nenter 1002\n" + currency + "expect AM:1 = -690.00\n"),
+      "");
+}
+
 // 10 bags for 321.33 Canadian dollars each were agreed when one was worth 0.75. By now it is worth 0.80.
 TEST_F(seed_counter, costs_what_was_agreed_when_the_right_order_comes_line_by_line) {
   const std::string order = "go OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\npress F10\nexpect NA empty\n";
