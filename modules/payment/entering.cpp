@@ -111,6 +111,44 @@ void calculate_net(payment_block& b, int line) {
   b.at.net.put_amount(gross - rounded_product(gross, b.at.discount.number(line), whole), line);
 }
 
+amount open_on(const payment_block& b, int line) {
+  const mlDMA invoice = b.at.invoice.link(line);
+  return invoice ? invoice_on_screen(b, invoice, line).balance() : 0;
+}
+
+// What the money on the line settles with this discount
+amount settled_by(const payment_block& b, amount discount, amount open, int line) {
+  const amount net = b.at.net.number(line);
+  if (open && net == open - rounded_product(open, discount, whole)) return open;
+  return discount < whole ? rounded_product(net, whole, whole - discount) : net;
+}
+
+// The discount is what the money leaves of that.
+void lower_discount(payment_block& b, amount gross, amount discount, int line) {
+  const payment_fields& at = b.at;
+  const amount given = gross - at.net.number(line), made = given ? rounded_product(given, whole, gross) : 0;
+  b.lowered = {line, gross, made, discount};
+  at.amount.put_amount(gross, line);
+  if (given)
+    at.discount.put_amount(made, line);
+  else
+    at.discount.clear(line);
+}
+
+// Another discount. Money that was typed has come, or is paid: it settles more with that, or less. Only where
+// it was all that is open, less has come.
+void follow_discount(payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const amount net = at.net.number(line), discount = at.discount.number(line), open = open_on(b, line),
+               settled = settled_by(b, discount, open, line);
+  const bool was_all = open && std::abs(net) >= std::abs(open);
+  if (!is_typed_itself(at.net, at.amount, line) || discount >= whole || was_all)
+    return calculate_net(b, line);
+  if (open && std::abs(settled) > std::abs(open)) return lower_discount(b, open, discount, line);
+  b.lowered = {};
+  at.amount.put_amount(settled, line);
+}
+
 // Money that is typed pays just that much, and what is missing stays owed: no more is given away than the
 // discount that stands there. It becomes less when more has come; who types another net then still has all of it.
 void follow_net(payment_block& b, int line) {
@@ -120,16 +158,16 @@ void follow_net(payment_block& b, int line) {
   const amount discount = was_lowered ? b.lowered.from : shown;
   const amount given = gross - net, allowed = rounded_product(gross, discount, whole);
   b.lowered = {};
-  if (!given || ((given < 0) == (allowed < 0) && std::abs(given) <= std::abs(allowed))) {
-    const amount made = given ? rounded_product(given, whole, gross) : 0;
-    b.lowered = {line, gross, made, discount};
-    return given ? at.discount.put_amount(made, line) : at.discount.clear(line);
-  }
+  if (!given || ((given < 0) == (allowed < 0) && std::abs(given) <= std::abs(allowed)))
+    return lower_discount(b, gross, discount, line);
+  const amount open = open_on(b, line), settled = settled_by(b, discount, open, line);
+  if (std::abs(settled) > std::abs(open) && std::abs(net) <= std::abs(open))
+    return lower_discount(b, open, discount, line);
   if (discount >= whole)
     at.discount.clear(line);
   else if (discount != shown)
     at.discount.put_amount(discount, line);
-  at.amount.put_amount(discount < whole ? rounded_product(net, whole, whole - discount) : net, line);
+  at.amount.put_amount(settled, line);
 }
 
 std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number_on_paper(); }
@@ -181,7 +219,7 @@ bool pays_as_stored(const payment_block& b, int line) {
   return true;
 }
 
-// All of it is paid after all, less the discount: a part was mistyped.
+// All of it is paid after all, less the discount: a part was mistyped, or all of it without that.
 void offer_again(const payment_block& b, int line) {
   const payment_fields& at = b.at;
   const field typed{current_pws()->curprompt};
@@ -191,8 +229,8 @@ void offer_again(const payment_block& b, int line) {
   const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
   const amount open = invoice.balance(), shown = at.amount.number(line),
                less_discount = open - rounded_product(open, invoice.discount_on(at.date.day()), whole);
-  const bool pays_all =
-      typed == at.amount ? shown == open : shown != open && at.net.number(line) == less_discount;
+  const bool is_slip = shown != open || was_typed(at.net, line);  // else he gives no discount
+  const bool pays_all = typed == at.amount ? shown == open : is_slip && at.net.number(line) == less_discount;
   if (!pays_all) return;
   at.amount.put_amount(open, line);
   offer_discount(b, invoice, line);
@@ -375,7 +413,7 @@ int date_field() {
     if (!was_offered || is_typed(at.discount, line)) continue;
     at.discount.clear(line);
     offer_discount(b, invoice, line);
-    calculate_net(b, line);
+    follow_discount(b, line);
   }
   calculate_total(b);
   return 0;
@@ -416,6 +454,8 @@ int amount_field() {
   offer_again(b, line);
   if (telling_figure(b, line) == b.at.net)
     follow_net(b, line);
+  else if (b.at.discount.is_current() && was_edited())
+    follow_discount(b, line);
   else
     calculate_net(b, line);
   if (!b.at.account.link(line)) propose_account(b, line);

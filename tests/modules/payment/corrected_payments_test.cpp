@@ -52,8 +52,21 @@ TEST_F(payment, of_a_mistyped_part_has_the_discount_again_when_all_of_it_is_type
       company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" + filed +
                    "today 03112026\nopen CR\nenter MILLER | 1003\n" + of_money + all_money + stored +
                    of_money + all_money + of_amount + all_owed + stored + of_amount + stored + all_money +
-                   "go DI:1\nenter 0\n" + stored + of_amount + "go AM:1\nenter 250.00\nexpect GT = 250.00\n"),
+                   "go NE:1\nenter 250.00\n" + stored + all_money + "go DI:1\nenter 0\n" + stored + of_amount +
+                   "go AM:1\nenter 250.00\nexpect GT = 250.00\n"),
       "");
+}
+
+// Baker owes 53.50. What has come doesn't change with a discount that is typed later, on a filed receipt
+// neither.
+TEST_F(payment, brings_the_money_that_was_typed_whatever_discount_is_typed_beside_it) {
+  const std::string came = "expect GT = 52.43\n", refiled = filed + "press F2\n";
+  EXPECT_EQ(company.play("open CR\nenter BAKER | 1001\ngo NE:1\nenter 52.43\ngo DI:1\nenter 2\n"
+                         "expect AM:1 = 53.50\n" +
+                         came + refiled + "go DI:1\nenter 0\nexpect AM:1 = 52.43\n" + came + refiled +
+                         "go DI:1\nenter 5\nexpect AM:1 = 53.50\nexpect DI:1 = 2.00\n" + came +
+                         "go NE:1\nenter 9.50\nexpect AM:1 = 10.00\n"),
+            "");
 }
 
 TEST_F(payment, has_what_is_usual_again_where_a_figure_or_the_bank_is_emptied) {
