@@ -148,6 +148,8 @@ static int may_see(std::uint32_t areas, int function, mlDMA salesman) {
 // Purchase orders of seed and floral firms do. Standard ones name where their vendor is paid.
 static int orders_name_place() { return seed_mode() || floral_mode(); }
 
+static int sells_flowers() { return floral_mode(); }
+
 static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
   terms_block terms{};
   char text[100], date[20];
@@ -171,6 +173,7 @@ static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
     zex_bind("left_open", left_open),
     zex_bind("may_see", may_see),
     zex_bind("orders_name_place", orders_name_place),
+    zex_bind("sells_flowers", sells_flowers),
     zex_bind("day_due", day_due),
 };
 

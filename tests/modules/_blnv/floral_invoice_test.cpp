@@ -4,6 +4,7 @@
 #include "tables/defaults.h"
 #include "tables/inventoryaux.h"
 #include "tests/fixtures/any_order.h"
+#include "tests/fixtures/printed_papers.h"
 
 namespace {
 
@@ -194,6 +195,18 @@ TEST_F(florist, ships_on_the_day_of_the_order_that_was_meant_or_that_was_typed) 
                          "expect SD = 01042027\ngo KO\nenter QX101\nexpect SD = 01052027\n"
                          "go SD\nenter 01092027\ngo KO\nenter QX100\nexpect SD = 01092027\n"),
             "");
+}
+
+// His order stands until the 4th; he has thirty days to pay.
+TEST_F(florist, asks_for_his_money_when_the_terms_say) {
+  const printed_papers printed{company};
+  ASSERT_TRUE(printed.begin(db));
+  ASSERT_EQ(company.play("today 07012031\nopen KO\nenter POSY | | 5 | ROSE-RED\nclick Details\ngo CD\n"
+                         "enter 07042031\npress F10\nexpect NM empty\nclose\nopen NV\nenter POSY\ngo KO\n"
+                         "enter QX100\npress F10\nexpect NM empty\nclose\nopen PRT115\nenter 1001\n"
+                         "press F3 F9\nexpect menu"),
+            "");
+  expect_in(printed.text(), {"pay by 07/31/2031"});
 }
 
 TEST_F(florist, packs_what_was_ordered_into_the_boxes_of_the_order) {

@@ -524,7 +524,8 @@ TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
   EXPECT_EQ(play("open NV\nenter OTTO\nenter PO-88\ngo QO:1\nenter 20 | CRN4210.4210-F | 300 | "
                  "BRM40.B7 | -10 | ALF301.A26\nclick Fees\n"
                  "go DS:1\nenter 5.00\nclick Seed\ngo PL:2\nclick Sale\nexpect QS:2 = 244.74\n"
-                 "click Details\ngo CO\nenter Call Joe before you come\n"
+                 "click Details\ngo CO\nenter Call Joe before you come\ngo DD\nenter 07042031\n"
+                 "go DU\nenter 08152031\nmessage Consider adjusting\nanswer\n"
                  "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
             "");
   expect_printed({"Picking List", "COMMENTS|Call Joe before you come|PICKED BY",
@@ -533,7 +534,7 @@ TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
   EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
   expect_printed({"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",
                   "244.74 244.74 Lb 4.3883 1,074.00", "pure live seed", "Discounts -241.00",
-                  "Subtotal 5,618.20"});
+                  "Subtotal 5,618.20", "pay by 08/15/2031"});
 }
 
 // 333 pounds by pure live seed less 3.33 %, and value added tax on the corn; then two bags come back.
