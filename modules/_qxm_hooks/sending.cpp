@@ -149,7 +149,13 @@ struct purchase {
 bool file_purchase(purchase& p) {
   const bool sends = p.is_sent();
   const std::string waiting = read_whole(p.path(), largest_exchange_file);  // of the earlier version
-  p.bill = bill_before(invoice_before(p.filed_before, p.number, p.nursery.address));
+  const mlDMA invoice = invoice_before(p.filed_before, p.number, p.nursery.address);
+  if (is_edited_elsewhere(current_database(), invoice)) {
+    show_alert(alert::error,
+               ("Purchase order " + p.number + " stays as it was, since its invoice does.").c_str());
+    return false;
+  }
+  p.bill = bill_before(invoice);
   driven_screen bq("BQ", "bq");
   std::optional<station_turn> nobody_sends_it_yet;
   if (sends) {

@@ -271,6 +271,20 @@ TEST(purchases, stay_as_they_are_when_the_changed_order_is_refused) {
   EXPECT_EQ(firm.company.check(), "");
 }
 
+TEST(purchases, stay_as_they_are_while_somebody_edits_their_invoice) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  record_ptr edited = lock_of(firm.db, T_VB, firm.all(T_VB).back());
+  ASSERT_EQ(firm.company.play(
+                "station QX-1\npass Send it again | Y\nopen KO\ngo KO\nenter QX100\ngo QO:1\nenter 20\n"
+                "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage has this record locked\nanswer\n"
+                "message QX100-02 stays as it was\nanswer\nclose\nopen BQ\npress F2\nexpect QO:1 = 10\n"),
+            "");
+  edited.reset();
+  ASSERT_EQ(firm.buy("go KO\nenter QX100"), "");
+  EXPECT_EQ(firm.stock(), (figures{{"CARN-RED", 20'0000}}));
+}
+
 // Another screen or station changes the order, and would buy for it, too.
 TEST(purchases, are_made_of_an_order_as_it_stands_when_they_are_agreed_to) {
   const marketer_books firm;

@@ -47,6 +47,7 @@ struct chain {
 void PrintTo(const chain& c, std::ostream* out) { *out << c.name; }
 
 const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "STARTER"};
+const std::vector<std::string> bought = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "STARTER", "MISC"};
 const std::vector<std::string> offered = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "STARTER"};  // may be taxed
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C3",   "CRN4210.4210-F",
@@ -239,11 +240,11 @@ const chain chains[] = {
               {{"NET 10", "NET 30", "NET 60"}, "TR", "TR"},
               {{"Truck", "Parcel"}, "SV", "SV", cell::at_times, "", "Details"}},
      .line = {{quantities, "QO", "QO", cell::always},
-              {goods, "IN", "IN", cell::always},
+              {bought, "IN", "IN", cell::always},
               {{"As agreed", "Blue"}, "DS", "DS"},
               {prices, "UC", "UP"},
               {{"1200", "1230", "1240"}, "AC", "AC"}},
-     .may_hear = questions},
+     .may_hear = questions + "pass is worth what the stock is | Y\n"},
     {.name = "bill_of_a_seed_purchase_order",
      .family = "seed",
      .order = {"BQ", "BQ", "Order"},

@@ -133,6 +133,17 @@ TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
             "");
 }
 
+// Nobody knows yet what it costs.
+TEST_F(purchase_order, without_a_cost_makes_the_bill_that_its_item_would_make_there) {
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1 | MISC\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + filed +
+                         "enter IRONWOOD | IW-2 | 1 | MISC\n" + filed),
+            "");
+  std::set<std::string> prices;
+  for (const mlDMA at : all(T_VB)) prices.insert(text_in(read_of(db, T_VB, at).get(), vb::text::unit_price));
+  EXPECT_EQ(prices, std::set<std::string>{"0"});
+}
+
 // A hose usually costs 24.00, and a rake 12.00.
 TEST_F(purchase_order, costs_what_was_agreed_when_mistyped_items_are_put_right) {
   EXPECT_EQ(
