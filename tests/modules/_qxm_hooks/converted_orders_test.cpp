@@ -395,7 +395,6 @@ TEST(conversion, takes_assorted_flowers_from_stock_and_labels_them_as_they_were_
   EXPECT_EQ(firm.stock(), (figures{{"ROSE-PNK", -7'0000},
                                    {"ROSE-RED", -14'0000 - 5'0000},
                                    {"ROSE-YEL", -9'0000},
-                                   {"ROSES", 1595'0000},  // there were of all roses
                                    {"TULIP", -20'0000}}));
   ASSERT_EQ(firm.company.play("open PRT202\ngo TEXT:1\nenter [ITEM] [BOX]/[BOXES]\ngo KIND\ntype I\ngo "
                               "NUMBER\nenter 1001\npress F3\nwait 500\npress F9\n"),
