@@ -143,31 +143,67 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
   });
 }
 
-static std::vector<shipped_line> shipped_instead(int db, const record_buffer* order, int line,
-                                                 mlDMA variety) {
-  using invoice = seed_invoice::text;
+namespace {
+
+// How the documents that follow an order tell what their lines have of it.
+struct follower_columns {
+  int orders, varieties, lots;                                 // values
+  int order_lines, taken, quantity, unit, package, pls_share;  // texts
+};
+constexpr follower_columns in_orders{.orders = value::source,
+                                     .varieties = value::variety,
+                                     .lots = value::lot,
+                                     .order_lines = text::source_line,
+                                     .taken = text::drawn,
+                                     .quantity = text::ordered,
+                                     .unit = text::unit,
+                                     .package = text::package,
+                                     .pls_share = text::pls_share};
+constexpr follower_columns in_invoices{.orders = seed_invoice::value::order,
+                                       .varieties = seed_invoice::value::variety,
+                                       .lots = seed_invoice::value::lot,
+                                       .order_lines = seed_invoice::text::order_line,
+                                       .taken = seed_invoice::text::taken,
+                                       .quantity = seed_invoice::text::ordered,
+                                       .unit = seed_invoice::text::unit,
+                                       .package = seed_invoice::text::package,
+                                       .pls_share = seed_invoice::text::pls_share};
+
+// Null: it takes nothing.
+const follower_columns* columns_of(const record_buffer* follower) {
   constexpr std::uint32_t takes_nothing =
       seed_invoice::flags::voided | seed_invoice::flags::no_stock | seed_invoice::flags::code_a;
+  if (belongs_to(follower, T_SEED_ORDER)) return has_code(follower, "0,5,A") ? nullptr : &in_orders;
+  const bool takes = belongs_to(follower, T_SEED_INVOICE) &&
+                     !(fixed_int(follower, seed_invoice::fixed::flags) & takes_nothing);
+  return takes ? &in_invoices : nullptr;
+}
+
+}
+
+static std::vector<shipped_line> shipped_instead(int db, const record_buffer* order, int line,
+                                                 mlDMA variety) {
   std::vector<shipped_line> all;
   if (!variety || variety == occ_value(order, value::variety, line)) return all;
   const std::string number = text_in(order, text::line_number, line);
-  const int quantity = has_code(order, "3") ? invoice::shipped : invoice::ordered;
   for (int at = occ_count_values(order, value::followers); at; --at) {
-    const record_ptr r(rcred(db, occ_value(order, value::followers, at)));  // or an order that draws from it
-    if (!belongs_to(r.get(), T_SEED_INVOICE) ||
-        fixed_int(r.get(), seed_invoice::fixed::flags) & takes_nothing)
-      continue;
-    for (int n = occ_count_values(r.get(), seed_invoice::value::order); n; --n)
-      if (occ_value(r.get(), seed_invoice::value::order, n) == head_of(order)->address &&
-          occ_value(r.get(), seed_invoice::value::variety, n) == variety &&
-          text_in(r.get(), invoice::order_line, n) == number && text_in(r.get(), invoice::taken, n).empty())
-        all.push_back({.invoice = head_of(r.get())->address,
+    const record_ptr follower(rcred(db, occ_value(order, value::followers, at)));
+    const record_buffer* const r = follower.get();
+    const follower_columns* const in = columns_of(r);
+    if (!in) continue;
+    const bool by_shipped = in == &in_invoices && has_code(order, "3");
+    const auto quantity = [&](int field, int n) { return num_text_to_double(occ_text(r, field, n)); };
+    for (int n = occ_count_values(r, in->orders); n; --n)
+      if (occ_value(r, in->orders, n) == head_of(order)->address &&
+          occ_value(r, in->varieties, n) == variety && text_in(r, in->order_lines, n) == number &&
+          text_in(r, in->taken, n).empty() && (in != &in_orders || !is_called_off(r, n)))
+        all.push_back({.document = head_of(r)->address,
                        .line = n,
-                       .lot = occ_value(r.get(), seed_invoice::value::lot, n),
-                       .quantity = num_text_to_double(occ_text(r.get(), quantity, n)),
-                       .unit = {text_in(r.get(), invoice::unit, n),
-                                SeparateHowpak(text_in(r.get(), invoice::package, n)).package},
-                       .pure_share = number_in(r.get(), invoice::pls_share, n)});
+                       .lot = occ_value(r, in->lots, n),
+                       .quantity = quantity(by_shipped ? seed_invoice::text::shipped : in->quantity, n) +
+                                   (in == &in_orders ? quantity(text::pro, n) : 0),
+                       .unit = {text_in(r, in->unit, n), SeparateHowpak(text_in(r, in->package, n)).package},
+                       .pure_share = number_in(r, in->pls_share, n)});
   }
   return all;
 }
@@ -193,11 +229,12 @@ static bool give_what_was_shipped(int db, const record_buffer* stored, const rec
                          .unit = {text_in(order, text::unit, line),
                                   SeparateHowpak(text_in(order, text::package, line)).package},
                          .is_pure = is_open_in_pure(order, line)};
-      record_ptr invoice = lock_of(db, T_SEED_INVOICE, l.invoice);
-      if (!invoice) return false;
-      occ_put_text2(invoice.get(), seed_invoice::text::taken, l.line,
+      const bool is_order = belongs_to(record_ptr(rcred(db, l.document)).get(), T_SEED_ORDER);
+      record_ptr follower = lock_of(db, is_order ? T_SEED_ORDER : T_SEED_INVOICE, l.document);
+      if (!follower) return false;
+      occ_put_text2(follower.get(), is_order ? text::drawn : seed_invoice::text::taken, l.line,
                     text_of({.quantity = l.quantity, .by = {part}}).c_str());
-      if (!rcwrtd(db, invoice)) return false;
+      if (!rcwrtd(db, follower)) return false;
     }
   }
   return true;
@@ -275,6 +312,6 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
       !pure_shares_before(b.working_record, 0, m.own.line_number, m.at.pls_share).empty())
     add_links(linked, b.working_record, value::followers);
   for (int line = m.doc_address ? last_line(m) : 0; line; --line)
-    for (const shipped_line& l : shipped_instead(m, m.working_record, line)) linked.push_back(l.invoice);
+    for (const shipped_line& l : shipped_instead(m, m.working_record, line)) linked.push_back(l.document);
   return linked;
 }

@@ -8,10 +8,11 @@ bool change_followers(int db, const record_buffer* order,
                       const std::function<bool(record_buffer*, bool is_order)>& change);
 // Orders and invoices that have drawn from one that is deleted no longer name it.
 bool forget_in_followers(int db, const record_buffer* order);
-// What invoices have shipped for the line as the variety that it has on the screen, while the stored order
-// has another one there. They have drawn nothing of that; from now on it counts as delivered.
+// What invoices have shipped for the line, and orders have drawn, as the variety that it has on the screen,
+// while the stored order has another one there. They have drawn nothing of that; from now on it counts as
+// delivered.
 struct shipped_line {
-  mlDMA invoice;
+  mlDMA document;
   int line;
   mlDMA lot;
   double quantity;

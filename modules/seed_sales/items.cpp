@@ -462,9 +462,9 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
 static typed_cells typed_for(seed_sale_block& m, int line, const seed_choice& choice) {
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
+  if (before && (before != choice.variety || lot_before != choice.lot)) keep_typed_on_order(m, line);
   if (before != choice.variety)
     forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
-  if (before && (before != choice.variety || lot_before != choice.lot)) keep_typed_on_order(m, line);
   return typed_on_line(m, line);
 }
 

@@ -106,7 +106,7 @@ amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
   const int lines = lines_of_mix(m, line);  // a mix costs what this much of its components does
   if (lines == 1 && std::abs(exact_price(m, line) - price_in_order(m, line)) > exact_units) return by_price;
   const bool is_last = whole.open < rounding, is_first = whole.parts == 1 && !is_last;
-  const amount worth = foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
+  const amount worth = foreign ? worths_in_its_currency(order)[static_cast<std::size_t>(source.line) - 1]
                                : worth_of_order(order, source.line),
                due = is_last ? worth : std::llround(static_cast<double>(worth) * (1 - whole.open / ordered)),
                expected = less_discount(m, line, by_price), rest = is_first ? expected : due - whole.charged;

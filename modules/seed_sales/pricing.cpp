@@ -405,7 +405,9 @@ void note_own_prices(const seed_sale_block& m) {
   const flag_scope quiet(current_pws(), flag::quiet);  // nobody has asked what a table lacks
   std::vector<int> at_list = m.prices_follow ? all_at_list(m) : std::vector<int>();
   std::erase_if(at_list, [&m](int line) {
-    const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+    // An invoice that went to another customer leaves its memo, but not its price.
+    const bool was_charged = m.at.credited.link() || !m.at.credited_lines.empty(line);
+    const bool comes_back = was_charged && m.at.shipped.quantity(line) < 0;
     return m.at.source.link(line) || comes_back;  // what was agreed, or charged, is known
   });
   goods_at_hand known(m.database);

@@ -45,6 +45,19 @@ TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_na
       "");
 }
 
+// A colleague has put the variety of its order right before.
+TEST_F(seed_desk, has_given_what_was_ordered_when_its_variety_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n", right = "go IN:1\nenter BRM40\n",
+                    contract = "go ON\nenter 26001\n", order = "go ON\nenter 26002\n";
+  EXPECT_EQ(company.play("pass greater than contract\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\n"
+                         "enter 100 | CLV12\n" +
+                         filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\n" +
+                         "go OQ:1\nenter 30\n" + filed + order + right + filed + contract + right +
+                         "expect QO:1 = 70\n" + filed + order + "press F8\nmessage or delete\nanswer V\n" +
+                         "expect @ = Add:\n" + contract + "expect QO:1 = 100\n"),
+            "");
+}
+
 // All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
 TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
   const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";

@@ -99,6 +99,17 @@ TEST_F(seed_counter, costs_what_the_list_says_when_a_mistyped_amount_is_emptied_
             "");
 }
 
+// The order calls its soybeans otherwise.
+TEST_F(seed_counter, calls_no_alfalfa_soybeans_when_the_variety_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n", soybeans = "SOY24.24-01\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 10 | " + soybeans + "go DE:1\nenter As agreed\n" +
+                 filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\n" +
+                 "press End Shift+Home\nenter " + soybeans + filed +
+                 "go NV\nenter 1001\ngo IN:1\nenter ALF301.A27\n" +
+                 "expect DE:1 = FORAGE ALFALFA, 301, winter hardy\n"),
+            "");
+}
+
 // Mistyped and put right, the rye costs again what was agreed, and so does the mix, whose head and then a
 // component were mistyped, with the value added tax that was typed. On the filed invoice, too.
 TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {

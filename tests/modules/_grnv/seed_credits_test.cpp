@@ -37,6 +37,20 @@ TEST_F(seed_counter, leaves_owed_what_a_voided_receipt_had_paid_of_a_cash_sale) 
             "");
 }
 
+// Pine pays 255.00 for each of 100 bags, Linden 241.00.
+TEST_F(seed_counter, credits_what_the_right_customer_was_charged) {
+  const std::string filed = "press F10\nexpect NA empty\n", corn = " | CRN4210.4210-F\n",
+                    named = "click Details\ngo TO\nenter 1001\nclick Sale\n";
+  EXPECT_EQ(play("pass ORGANIC\npass has been paid\npass applied again | Y\npass came back | Y\nopen "
+                 "NV\nenter PINE\ngo QO:1\n"
+                 "enter 100" +
+                 corn + filed + "press F9\nopen ARMEMO\n" + named + "go QO:1\nenter -20" + corn +
+                 "expect UP:1 = 255.0000\n" + filed + "press F9\nopen NV\ngo NV\nenter 1001\ngo NA\n" +
+                 "enter LINDEN\n" + filed + "press F9\nopen ARMEMO\ngo NV\nenter 1002\ngo NA\n" +
+                 "enter LINDEN\n" + named + "expect UP:1 = 241.0000\n"),
+            "");
+}
+
 // 10 pounds were sold before dearer seed came, and 10 afterwards. A filed memo named the later invoice first.
 TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_invoice) {
   const std::string filed = "press F10\nexpect NA empty\n", sold =

@@ -42,8 +42,8 @@ TEST_F(seed_counter, charges_for_all_parts_of_an_order_what_was_ordered) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 3 pounds at 3.335 are 10.01, and one is 3.34. The last two are on invoices that are open at once, and each
-// of them begins with the same cents.
+// 3 pounds at 3.335 are 10.01, and one is 3.34. The order is filed again while two are open. These are on
+// invoices that are open at once, and each of them begins with the same cents.
 TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_it) {
   const std::string filed = "press F10\nexpect NA empty\n",
                     take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n",
@@ -51,13 +51,15 @@ TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_
   for (const std::string currency : {"", "go FX\nenter CAD\n"}) {
     SCOPED_TRACE(currency);
     sample_company own{"seed"};
-    EXPECT_EQ(own.play("pass Calculate a discount | N\npass Prebuy\npass has been "
-                       "used\nopen KO\nenter LINDEN\n" +
-                       currency + "go FL\nenter 3\ngo OQ:1\nenter 3 | ALF301.A26\ngo UP:1\nenter 3.335\n" +
-                       "expect GT = 10.01\n" + filed + "press F9\nopen NV\n" + one + "expect GT = 3.34\n" +
-                       filed + one + "expect GT = 3.33\nopen NV\n" + one + "expect GT = 3.33\n" + filed +
-                       "press F9\n" + filed + "go NV\nenter 1003\nexpect GT = 3.34\n"),
-              "");
+    EXPECT_EQ(
+        own.play("pass Calculate a discount | N\npass Prebuy\npass has been "
+                 "used\nopen KO\nenter LINDEN\n" +
+                 currency + "go FL\nenter 3\ngo OQ:1\nenter 3 | ALF301.A26\ngo UP:1\nenter 3.335\n" +
+                 "expect GT = 10.01\n" + filed + "press F9\nopen NV\n" + one + "expect GT = 3.34\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26001\ngo CP\nenter X1\n" + filed + "press F9\nopen NV\n" +
+                 one + "expect GT = 3.33\nopen NV\n" + one + "expect GT = 3.33\n" + filed + "press F9\n" +
+                 filed + "go NV\nenter 1003\nexpect GT = 3.34\n"),
+        "");
     EXPECT_EQ(own.check(), "");
   }
 }
