@@ -475,7 +475,7 @@ int flag_field() {
 charged_lines lines_as_charged(const invoice_block& m) {
   charged_lines lines;
   for (int line = m.at.credited.link() ? last_line(m) : 0; line; --line)
-    if (const sold_for charged = was_charged(m, line, m.at.shipped, m.at.shipped.text(line)); charged.price)
+    if (const sold_for charged = was_charged(m, line, m.at.shipped, m.at.shipped.text(line)))
       lines[line] = charged;
   return lines;
 }
@@ -505,7 +505,7 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
   for (const int line : std::views::reverse(lines)) {
     if (of_former.contains(line)) {
       drop_discounts(m, line);
-      if (!charged_before(m, line).price) take_customers_discount(m, line);
+      if (!charged_before(m, line)) take_customers_discount(m, line);
       renew_fees(m, line);
     }
     take_discounts_back(m, line);

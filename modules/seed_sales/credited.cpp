@@ -33,7 +33,9 @@ std::vector<sold_part> sold_before(const seed_sale_block& m, int line) {
 
 // On one of its lines.
 static sold_for charged_on(const seed_sale_block& m, int line, const record_buffer* sale, int from) {
-  sold_for one{price_in_invoice(m, line, sale, from), number_in(sale, text::discount, from)};
+  sold_for one{.price = price_in_invoice(m, line, sale, from),
+               .discount = number_in(sale, text::discount, from),
+               .was_given_away = !number_in(sale, text::unit_price, from)};
   for (const int n : discounts_below(sale, from))
     one.discounts.push_back(
         {text_in(sale, text::description, n), price_of_discount(sale, from, n, one.price), n});
@@ -45,8 +47,8 @@ static sold_for charged_on(const seed_sale_block& m, int line, const record_buff
 static sold_for charged_together(amount in_full, amount less_discounts, bool is_told) {
   constexpr amount all = 10000;
   const amount off = in_full - less_discounts, rate = in_full ? rounded_product(off, all, in_full) : 0;
-  if (!is_told || !rate || rate >= all) return {less_discounts};
-  return {in_full, rate, off};
+  if (!is_told || !rate || rate >= all) return {.price = less_discounts};
+  return {.price = in_full, .discount = rate, .off = off};
 }
 
 // What the discount lines of some of them come to on a unit of all.
@@ -120,8 +122,9 @@ bool is_same(amount price, amount charged) {
   return std::abs(price - charged) <= std::abs(charged) / rounding;
 }
 
-bool has_price(const seed_sale_block& m, int line, amount charged) {
-  return charged && is_same(exact_price(m, line), charged);
+bool has_price(const seed_sale_block& m, int line, const sold_for& charged) {
+  return charged.was_given_away ? is_given_away(m, line)
+                                : charged.price && is_same(exact_price(m, line), charged.price);
 }
 
 // The discount lines below it are those of the line on which it was sold.
@@ -138,17 +141,17 @@ sold_for was_charged(const seed_sale_block& m, int line, field changed, const st
   changed.put(before, line);
   const sold_for charged = m.at.shipped.quantity(line) < 0 ? charged_before(m, line) : sold_for{};
   changed.put(now, line);
-  return has_price(m, line, charged.price) ? charged : sold_for{};
+  return has_price(m, line, charged) ? charged : sold_for{};
 }
 
 void charge_back_anew(seed_sale_block& m, int line, const sold_for& before) {
-  const sold_for charged = before.price ? charged_before(m, line) : sold_for{};
-  if (!charged.price) return;
+  const sold_for charged = before ? charged_before(m, line) : sold_for{};
+  if (!charged) return;
   m.at.credited_lines.put(charged.lines, line);
   const amount discount = m.at.discount.number(line);
   const bool was_typed = discount != before.discount;
   if (!was_typed) m.at.discount.put_number(charged.discount, line);
-  if (has_price(m, line, charged.price) && has_discounts_of(m, line, charged)) return;
+  if (has_price(m, line, charged) && has_discounts_of(m, line, charged)) return;
   drop_discounts(m, line);
   clear_money(m, m.at.price, line);
   price_lines(m, line);
@@ -168,7 +171,7 @@ int take_discounts_back(const seed_sale_block& m, int line) {
     put_money(m, m.at.amount, worth_of_part(m, last, m.at.amount.number(last)), last);
     m.at.taxable.put(text_in(sale.get(), text::taxable, d.line), last);
   }
-  if (!has_price(m, line, charged.price)) follow_price(m, line, charged.price);  // another one was typed
+  if (!has_price(m, line, charged)) follow_price(m, line, charged.price);  // another one was typed
   return last;
 }
 

@@ -54,4 +54,4 @@ std::string noted(const record_buffer* sale, std::span<const sold_part>);
 composite_account account_on(const record_buffer* sale, const record_buffer* journal, int line);
 int line_saying(const record_buffer* sale, const std::string& words);
 bool is_same(amount price, amount charged);
-bool has_price(const seed_sale_block&, int line, amount charged);
+bool has_price(const seed_sale_block&, int line, const sold_for&);

@@ -53,7 +53,7 @@ bool costs_as_charged(const seed_sale_block& m, int line, const returned& what, 
     const bool is_mix =
         goods_of(m, line).has_class("OSM");  // its price is worked out anew from its components
     return m.at.discount.number(line) == charged.discount &&
-           (has_price(m, line, charged.price) || (is_mix && std::abs(now - charged.price) <= exact_units));
+           (has_price(m, line, charged) || (is_mix && std::abs(now - charged.price) <= exact_units));
   }
   return std::ranges::any_of(charged.discounts, [&](const charged_discount& d) {
     return d.name == what.discount && is_same(now, d.price);

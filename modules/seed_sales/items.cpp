@@ -124,7 +124,7 @@ bool costs_as_lot(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;
   if (m.at.price.empty(line)) return false;
   if (!m.doc_address && std::ranges::count(lines_at_list(m), line)) return true;
-  return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
+  return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line));
 }
 
 bool has_usual_unit(const seed_sale_block& m, const seed_goods& of, int line) {
@@ -221,8 +221,10 @@ void replace_variety(seed_sale_block& m, int line, const seed_choice& choice) {
   leave_usual_unit(m, former, line);
   const bool price_holds = choice.variety && is_typed(m.at.price, line);
   const amount price = price_holds ? exact_price(m, line) : 0;
+  const bool stays_free = price_holds && is_given_away(m, line);
   forget_item(m, true, line);
   if (price) put_exact_price(m, price, line);
+  if (stays_free) give_away(m, line);
 }
 
 void replace_lot(seed_sale_block& m, int line, const seed_choice& choice) {

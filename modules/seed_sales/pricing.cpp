@@ -44,10 +44,19 @@ static void keep_exact_price(const seed_sale_block& m, amount exact, int line) {
   m.at.exact_price.put(exact % exact_units ? std::to_string(exact) : "", line);
 }
 
+bool is_given_away(const seed_sale_block& m, int line) {
+  return !m.at.price.empty(line) && !m.at.price.number(line);
+}
+
+void give_away(const seed_sale_block& m, int line) {
+  put_money(m, m.at.price, 0, line);
+  keep_exact_price(m, 0, line);
+}
+
 void put_exact_price(const seed_sale_block& m, amount exact, int line) {
   if (exact)
     put_money(m, m.at.price, rounded_quotient(exact, exact_units), line);
-  else
+  else if (!is_given_away(m, line))
     clear_money(m, m.at.price, line);
   keep_exact_price(m, exact, line);
 }
@@ -281,13 +290,15 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
   if (comes_back) m.at.credited_lines.put(charged.lines, one.line);
   const amount agreed = comes_back ? charged.price : price_agreed(m, one.line, found);
-  if (!found && !agreed) return !before;
+  if (!found && !agreed && !charged) return !before;
   forget_typed(m.at.price, one.line);
-  if (agreed)
+  if (charged.was_given_away)
+    give_away(m, one.line);
+  else if (agreed)
     put_exact_price(m, agreed, one.line);
   else
     put_exact_home_price(m, found, one.line);
-  if (charged.price && (!is_priced || m.at.discount.empty(one.line)))
+  if (charged && (!is_priced || m.at.discount.empty(one.line)))
     m.at.discount.put_number(charged.discount, one.line);
   if (is_priced && exact_price(m, one.line) == before) return true;
   follow_price(m, one.line, before);

@@ -275,7 +275,10 @@ bool refuses_place(const seed_sale_block&, int line);  // after a message: the u
 
 // With 10 decimals, in the document's currency. The price that is shown has 4 of them.
 amount exact_price(const seed_sale_block&, int line);
-void put_exact_price(const seed_sale_block&, amount, int line);       // 0 empties the field
+// 0 is for none. Of seed that is given away the price 0 stays, in whatever unit or currency.
+void put_exact_price(const seed_sale_block&, amount, int line);
+bool is_given_away(const seed_sale_block&, int line);
+void give_away(const seed_sale_block&, int line);
 void put_exact_home_price(const seed_sale_block&, amount, int line);  // that is in the company's currency
 amount worth_at_price(const seed_sale_block&, amount quantity, int line);
 
@@ -374,10 +377,13 @@ struct charged_discount {  // a line below the seed that lowered its price
   int line;      // of the invoice
 };
 struct sold_for {
-  amount price = 0, discount = 0;  // the price has 10 decimals; 0: it was not sold there
+  amount price = 0, discount = 0;  // the price has 10 decimals
+  bool was_given_away = false;
   amount off = 0;  // of several lines with discounts of their own: what those come to on a unit, exactly
   std::vector<charged_discount> discounts = {};
   std::string lines = {};  // for `credited_lines`
+
+  explicit operator bool() const { return price || was_given_away; }  // false: it was not sold there
 };
 sold_for charged_before(const seed_sale_block&, int line);
 // The discount lines that lowered it there come back with it. Gives the last line that belongs to the item.

@@ -193,7 +193,7 @@ amount sold_lines::settle_mix(int head) {
   if (!total) return 0;
   // Or what somebody has typed, here or on the credited invoice.
   const sold_for charged = m.at.credited.link() && total < 0 ? charged_before(m, head) : sold_for{};
-  const agreed_mix* const agreed = charged.price ? nullptr : agreed_for(head);
+  const agreed_mix* const agreed = charged ? nullptr : agreed_for(head);
   const amount discount = agreed ? agreed->discount : charged.discount;
   if (discount && m.at.discount.empty(head)) {
     m.at.discount.put_number(discount, head);
@@ -202,11 +202,14 @@ amount sold_lines::settle_mix(int head) {
   constexpr amount rounding = 1;
   amount exact = price_of_mix(sum, total) * exact_units;
   const amount off = std::abs(rounded_quotient(charged.price - exact, exact_units));
-  if (agreed || (charged.price && off > rounding)) {
+  if (agreed || (charged && off > rounding)) {
     exact = agreed ? agreed->price : charged.price;
     sum = full_worth(total, rounded_quotient(exact, exact_units), exact);
   }
-  put_exact_price(m, exact, head);
+  if (charged.was_given_away)
+    give_away(m, head);
+  else
+    put_exact_price(m, exact, head);
   if (agreed && agreed->quantity == total && m.at.vat) put_money_or_none(m, m.at.vat, agreed->vat, head);
   put_money_or_none(m, m.at.unit_cost, cost_of_mix(head), head);
   prices.put_number(head, m.at.price.number(head));

@@ -69,13 +69,16 @@ static bool charge_as_told(seed_sale_block& m, int line, amount before) {
   const bool by_price = told.by && told.by == at.price,
              by_amount = told.by && told.by == at.amount && told.quantity;  // or it waits until some are sold
   if (by_amount) {
-    put_exact_price(m, rounded_product(told.figure, exact_units * units_in_cent, told.quantity), line);
-    if (!told.figure) put_money(m, at.price, 0, line);
+    if (told.figure)
+      put_exact_price(m, rounded_product(told.figure, exact_units * units_in_cent, told.quantity), line);
+    else
+      give_away(m, line);
     const bool is_customers_own = !is_typed(at.discount, line) && !at.source.link(line);
     if (!at.discount.empty(line) && !is_customers_own) set_aside(at.discount, line);
     at.discount.put("", line);
   } else if (!by_price) {
-    put_exact_price(m, 0, line);
+    clear_money(m, at.price, line);
+    at.exact_price.put("", line);
   } else if (at.price.empty(line) || at.price.number(line) != told.figure) {
     at.exact_price.put("", line);
     put_money(m, at.price, told.figure, line);

@@ -238,6 +238,23 @@ TEST_F(seed_counter, charges_nothing_for_a_lot_that_stays_out_of_a_part) {
             "");
 }
 
+// Whatever else is put right on their line, and when some come back.
+TEST_F(seed_counter, gives_samples_away) {
+  const std::string free = "expect UP:1 = 0.0000\nexpect GT = 0.00\n", filed = "press F10\nexpect NA empty\n",
+                    right = "go IN:1\nenter BRM40.B7\n" + free + "go UM:1\nenter U\n" + free +
+                            "go FX\nenter CAD\n" + free + filed;
+  const auto typed = [](const std::string& quantity) {
+    return "enter LINDEN\ngo " + quantity + ":1\nenter 10 | ALF301.A26\ngo UP:1\nenter 0\n";
+  };
+  EXPECT_EQ(play("pass below cost\npass has been paid\nopen KO\n" + typed("OQ") + right +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" + free +
+                 "press F6\n" + typed("QO") + filed + "go NV\nenter 1001\n" + right +
+                 "press F9\nopen ARMEMO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                 "enter -3 | BRM40.B7\n" +
+                 free),
+            "");
+}
+
 // 110.00 for 40 pounds. Another quantity costs as much for each.
 TEST_F(seed_counter, charges_an_amount_that_was_typed_first_once) {
   const auto charged = [](const char* screen, const std::string& quantity, const char* seed) {
