@@ -125,13 +125,18 @@ std::array<field, 5> repeated(const sheet_block& m) {
   return {m.to.unit, m.to.package, m.to.location, m.to.cost, m.to.classes};
 }
 
-// One load follows the other: the same seed into the same lot.
+// The load above may not have come yet.
+void offer_date(const sheet_block& m, int line) {
+  const std::string above = line > 1 ? m.load.date.text(line - 1) : "";
+  put_if_empty(m.load.date, above.empty() ? m.at.date.text() : above, line);
+}
+
+// One load follows the other: the same seed into the same lot, but for what has been told of it already.
 void continue_load(const sheet_block& m, int line) {
-  if (m.load.date.empty(line))
-    m.load.date.put(line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+  offer_date(m, line);
   if (line < 2 || m.to.item.link(line)) return;
   repeat_goods(m, line - 1, line);
-  for (const field f : repeated(m)) f.put(f.text(line - 1), line);
+  for (const field f : repeated(m)) put_if_empty(f, f.text(line - 1), line);
 }
 }
 
@@ -302,7 +307,7 @@ int weight_field() {
   if (m.load.date.is_current()) {
     if (proposal_typed() && may_change(m)) m.load.date.put(m.today_text, line);
     if (!was_edited() || !may_change(m)) return 0;
-    put_if_empty(m.load.date, line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+    offer_date(m, line);
     correct_repeated(m, m.load.date, line);
     return 0;
   }

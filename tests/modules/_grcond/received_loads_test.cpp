@@ -346,6 +346,15 @@ TEST_F(seed_plant, leaves_the_price_of_a_load_to_its_own_seed) {
             "");
 }
 
+// The second truck is weighed first, and its price was told before that.
+TEST_F(seed_plant, repeats_a_load_but_for_what_was_told_of_the_next_one) {
+  EXPECT_EQ(company.play("today 01022027\nopen RECEIVER\ngo IT:1\nenter WHT88.W2\nclick Accounts\n"
+                         "go AT:2\nenter 0.16\nclick Loads\ngo GW:2\nenter 9000 | 4000\ngo GW:1\n"
+                         "enter 10000 | 4000\nexpect IT:2 = WHT88.W2\nexpect LD:1 = 01/02/2027\n"
+                         "expect LD:2 = 01/02/2027\nclick Accounts\nexpect AT:2 = 0.1600\n"),
+            "");
+}
+
 // The second names its seed itself, and lies where that does.
 TEST_F(seed_plant, leaves_a_load_alone_whose_seed_was_typed) {
   EXPECT_EQ(
