@@ -358,14 +358,13 @@ static card_result keep_count(const record_buffer* stored, const record_buffer* 
       "PACKAGE2");
 }
 
-// What a lot is worth stands in the books. So its cost is typed only before there is stock; and where something
-// else changes what its cost is for, the seed count or the package, the cost follows.
+// What a lot is worth stands in the books. So its cost is typed only before there is stock; and where
+// something else changes what its cost is for, its unit, the seed count or the package, the cost follows.
 static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   using columns = lot::text;
   if (const card_result count = keep_count(stored, r); !count.why.empty()) return count;
-  for (const auto& [field, label] : {std::pair{columns::unit_cost, "COST"}, {columns::cost_unit, "COSTUNIT"}})
-    if (differs(stored, r, field))
-      return refusal("While it has stock on hand its cost is that of its documents.", label);
+  if (differs(stored, r, columns::unit_cost))
+    return refusal("While it has stock on hand its cost is that of its documents.", "COST");
   const lot_costs before(stored);
   lot_costs now(r);
   if (!before.known || !now.known) return refusal("Without its seed count its cost can't be told.", "SEEDS");

@@ -67,6 +67,16 @@ TEST_F(seed_masters, a_lot_with_stock_keeps_what_its_worth_hangs_on) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It was told for a pound, at 1.79.
+TEST_F(seed_masters, the_cost_of_a_lot_with_stock_is_told_for_another_package) {
+  const std::string value = of("LOT", "CLV12.C3")["VALUE"].at(0);
+  for (const auto& [unit, cost] : {std::pair{"50LB", "895000"}, {"", "17900"}}) {
+    EXPECT_EQ(change("LOT", "CLV12.C3", {{"COSTUNIT", {unit}}}), "");
+    EXPECT_EQ(of("LOT", "CLV12.C3")["COST"], card_lines{cost});
+  }
+  EXPECT_EQ(of("LOT", "CLV12.C3")["VALUE"], card_lines{value});
+}
+
 TEST_F(seed_masters, a_varietys_stock_follows_its_package_and_unit) {
   const amount before = std::stoll(of("INVENTORY", "CRN4210")["ONHAND"].at(0));
   EXPECT_EQ(change("INVENTORY", "CRN4210", {{"PACKAGE", {"40M BAG"}}}), "");
