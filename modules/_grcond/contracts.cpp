@@ -325,7 +325,10 @@ static void change_contract(sheet_block& m, const record_buffer* contract, int l
   else
     m.at.contract.clear(line);
   price_loads(m, priced);
-  for (const int n : placed) m.to.location.put(place_in_contract(m, m.to.item.link(n), now).location, n);
+  for (const int n : placed) {
+    m.to.location.put(place_in_contract(m, m.to.item.link(n), now).location, n);
+    offer_place_again(m, m.to, n);
+  }
   for (const int n : packed) pack_load(m, n);
   move_screenings(m, screenings);
   put_missing_codes(m);

@@ -653,6 +653,19 @@ TEST_F(seed_plant, puts_loads_where_the_lot_of_their_contract_lies) {
       "");
 }
 
+// The wrong contract had told the place where the lot's seed lies anyway. The right one tells none.
+TEST_F(seed_plant, leaves_a_load_with_its_lot_when_the_right_contract_tells_no_place) {
+  const std::string contract = "enter HOLM\ngo QO:1\nenter 900 | RYE7\n",
+                    file = "press F10\nexpect NM empty\n",
+                    load = "go PN\nenter R701\nexpect @ = Select:\nexpect TLO:1 = WH2\n";
+  EXPECT_EQ(company.play("open GROWERCONTRACT\n" + contract + "click Receiving\ngo LOC:1\nenter WH2\n" +
+                         file + contract + file +
+                         "press F9\nopen RECEIVER\nenter 3001\ngo IT:1\nenter RYE7.R9 | 10000 | 4000\n"
+                         "press F10\nexpect GC empty\n" +
+                         load + "go GC\nenter 3002\npress F10\nexpect GC empty\n" + load),
+            "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
