@@ -5,6 +5,7 @@
 #include "alerts/texts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/document/records.h"
 #include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
@@ -12,6 +13,7 @@
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 namespace {
@@ -418,18 +420,52 @@ static void extend_charges(const sheet_block& m, amount before) {
 
 static bool weighs_lines(const sheet_block& m) { return bills_cleaning() && has_type(m, "1,D"); }
 
-// An invoice keeps what it has charged for all that came in, also when that turns out to be more, or less.
-void tell_of_billed_weight(const sheet_block& m) {
+// What the invoice has charged for the line, as the sheet was filed.
+static amount billed_sum(const sheet_block& m, int line) {
+  const record_buffer* const stored = m.working_record;
+  const auto is_there = [&](int n) {
+    return occ_value(stored, process::value::charge_invoice, n) == m.charge.billed.link(line) &&
+           text_in(stored, process::text::charge_name, n) == m.charge.name.text(line);
+  };
+  int n = line;  // lines may have been put in above
+  if (!is_there(n))
+    for (n = occ_count(stored, process::text::charge_name); n && !is_there(n);) --n;
+  return n ? number_in(stored, process::text::charge, n) : m.charge.sum.number(line);
+}
+
+static std::string changed_since_billed(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
-  if (!c.name || c.in.number() == number_in(m.working_record, process::text::ti)) return;
+  const auto differ = [&](const std::string& charged, const std::string& now) {
+    return " charges " + charged + " for " + c.name.text(line) + ", by now " + now + ".\r";
+  };
+  const auto money = [](amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); };
+  if (const amount sum = c.sum.number(line), charged = billed_sum(m, line); sum != charged)
+    return differ(money(charged), money(sum));
+  const bool weighs_anew = c.in.number() != number_in(m.working_record, process::text::ti);
+  const amount charged = c.weight.number(line), now = weight_to_charge(m, line);
+  return weighs_anew && c.told.text(line) != "Y" && now && now != charged
+             ? differ(std::to_string(charged) + " " + c.unit.text(line), std::to_string(now))
+             : "";
+}
+
+// An invoice keeps its customer and what it has charged, also when that turns out to be wrong on the sheet.
+void tell_of_billed_charges(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  const bool has_other_owner = m.at.name.link() != occ_value(m.stored_tj, tj::value::name, 1);
   std::string told;
-  for (int n = 1; n <= c.name.lines(); ++n) {
-    const amount charged = c.weight.number(n), now = weight_to_charge(m, n);
-    const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, c.billed.link(n));
-    if (!is_billed(c, n) || c.told.text(n) == "Y" || !now || now == charged || !invoice) continue;
-    told += "Invoice " + text_in(invoice.get(), seed_invoice::text::number) + " charges " +
-            std::to_string(charged) + " " + c.unit.text(n) + " for " + c.name.text(n) + ", by now " +
-            std::to_string(now) + ".\r";
+  mlDMA told_of = 0;
+  for (int n = 1; c.name && n <= c.name.lines(); ++n) {
+    const record_ptr invoice =
+        is_billed(c, n) ? read_of(m.database, T_SEED_INVOICE, c.billed.link(n)) : nullptr;
+    if (!invoice) continue;
+    const std::string number = "Invoice " + text_in(invoice.get(), seed_invoice::text::number);
+    const mlDMA customer = occ_value(journal_of(invoice.get()).get(), tj::value::name, 1);
+    if (has_other_owner && customer != m.at.name.link() && told_of != c.billed.link(n)) {
+      told_of = c.billed.link(n);
+      told += number + " is for " + text_in(read_of(m.database, T_NAME, customer).get(), name::text::name) +
+              ".\r";
+    }
+    if (const std::string change = changed_since_billed(m, n); !change.empty()) told += number + change;
   }
   if (!told.empty()) show_alert(alert::plain, with_backslashes(told + "Put that right there, too.").c_str());
 }

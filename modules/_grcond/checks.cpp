@@ -281,7 +281,7 @@ bool ask_about_sheet(document_block& b, deed what) {
   ask_about_contracts(m.database, draft.old_record.get(), draft.record.get(), *m.answers);
   if (what == deed::file) {
     tell_of_invoice(m);
-    tell_of_billed_weight(m);
+    tell_of_billed_charges(m);
   }
   return true;
 }

@@ -255,7 +255,7 @@ void follow_charges(sheet_block&);  // what the company's templates offer for th
 void keep_charged(sheet_block&);
 void renew_charge_total(const sheet_block&);
 void renew_charges(const sheet_block&);
-void tell_of_billed_weight(const sheet_block&);  // before a filed sheet is filed again
+void tell_of_billed_charges(const sheet_block&);  // before a filed sheet is filed again
 void put_charge_accounts(const sheet_block&);
 void put_account_of_charge(const sheet_block&, int line);  // as the company's template tells it
 int screenings_charge(const sheet_block&);

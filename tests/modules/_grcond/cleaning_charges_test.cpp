@@ -42,7 +42,7 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 4.50 for 100 pounds were billed by mistake. The invoice is put right by itself.
+// 4.50 for 100 pounds were billed by mistake, and the seed is Otto's. The invoice is put right by itself.
 TEST_F(seed_plant, tells_what_a_billed_charge_comes_to_at_the_right_rate) {
   EXPECT_EQ(
       company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 3000\ngo IT:1\n"
@@ -50,8 +50,10 @@ TEST_F(seed_plant, tells_what_a_billed_charge_comes_to_at_the_right_rate) {
                    filed +
                    "go PN\nenter P501\nexpect @ = Select:\nclick Charges\ngo BIL:1\ntype X\nclick Invoice\n"
                    "expect screen NV\nexpect GT = 135.00\npress F9\nexpect screen PROCESS\ngo RA:1\n"
-                   "enter 3.5\nexpect CC:1 = 105.00\n" +
-                   filed),
+                   "enter 3.5\nexpect CC:1 = 105.00\npress F11\n"
+                   "message Invoice 1001 charges 135.00 for CLEAN/CLEANING, by now 105.00.\nanswer\n"
+                   "expect @ = Select:\ngo NA\nenter OTTO\npress F10\n"
+                   "message Invoice 1001 is for Rusk Farms.\nanswer\nexpect DE empty\n"),
       "");
 }
 
