@@ -5,6 +5,7 @@
 #include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "seedstock/picking.h"
+#include "tables/lot.h"
 #include "tables/variety.h"
 
 int first_filled(const sheet_fields& at) {
@@ -427,12 +428,19 @@ void follow_place_of_seed(const sheet_block& m) {
     if (m.to.location.link(n)) m.to.location.put(place_of_seed(m, n), n);
 }
 
+// Also when some of it was sold since
+static bool has_filled_alone(const sheet_block& m, const seed_goods& made) {
+  constexpr int list = lot::value::arrivals;
+  return occ_count_values(made.record(), list) == 1 && occ_value(made.record(), list, 1) == m.doc_address;
+}
+
 void note_lots_made(const sheet_block& m) {
   const record_buffer* const moved = is_in_books(m.working_record) ? m.working_record : nullptr;
   for (int n = m.screen->mode == processing ? m.to.lines() : 0; n; --n) {
     const mlDMA lot = m.to.lot().link(n);
-    const bool is_new = lot && lot != m.from.lot().link(n) && !is_typed(m.to.location, n) &&
-                        stock_of(m.to.goods(n)) == stock_moved_by(moved, lot);
+    const bool is_new =
+        lot && lot != m.from.lot().link(n) && !is_typed(m.to.location, n) &&
+        (stock_of(m.to.goods(n)) == stock_moved_by(moved, lot) || has_filled_alone(m, m.to.goods(n)));
     m.to.location.put_link(is_new && m.to.location.text(n) == place_of_seed(m, n), n);
   }
 }

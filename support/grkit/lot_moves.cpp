@@ -395,6 +395,13 @@ void place_rest(record_buffer* lot, const std::string& place) {
   move_places(lot, {{place, stock_without_place(lot)}});
 }
 
+bool take_elsewhere(int db, mlDMA address, amount quantity, const two_places& places) {
+  const record_ptr lot = locked(db, address, T_LOT);
+  if (!lot) return refuse(address);
+  move_places(lot.get(), {{places.wrong, quantity}, {places.right, -quantity}});
+  return rcwrt(db, lot.get());
+}
+
 void take_back(record_buffer* lot, amount quantity, const std::string& place) {
   put_fixed_int(lot, lot::fixed::stock, fixed_int(lot, lot::fixed::stock) - quantity);
   if (place.find(':') != place.npos) move_places(lot, {{norm_package(place), -quantity}});

@@ -118,6 +118,11 @@ std::vector<stocked_place> stocked_places(const record_buffer* lot);  // at leas
 // What documents have moved without telling where. It can be put where it turns out to be.
 amount stock_without_place(const record_buffer* lot);
 void place_rest(record_buffer* lot, const std::string& place);
+// So much was taken from another place than its documents had told: inside the change that puts them right.
+struct two_places {
+  const std::string &wrong, &right;
+};
+bool take_elsewhere(int db, mlDMA lot, amount quantity, const two_places&);
 // Of a record that is only looked at: what lay where before so much of it came.
 void take_back(record_buffer* lot, amount quantity, const std::string& place);
 cost_split worth_of_stock(const seed_goods&);

@@ -84,9 +84,11 @@ static std::string shortage_of(const seed_goods& lot, const refiled_moves& r) {
   for (const auto& [place, quantity] : gone) {
     const amount stock = place.empty() ? stock_of(lot) : stock_at(lot.record(), place);
     if (quantity <= 0 || stock >= 0) continue;
+    const packing there = SeparateHowpak(place);
     return "Others have taken " + quantity_text(static_cast<double>(-stock) / quantity_one) + ' ' +
            uom_name(lot.unit()) + " more of " + lot.number() + " than has come" +
-           (place.empty() ? "." : " to " + SeparateHowpak(place).location + '.');
+           (place.empty() ? "" : " to " + there.location) +
+           (there.package.empty() ? "." : " in " + there.package + '.');
   }
   return "";
 }
@@ -346,7 +348,7 @@ bool explain_corrections(int db, const refiled_moves& r) {
   tell_of_counts(db, r);
   tell_of_blends(db, r, lots);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
-    return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
+    return follow_place(db, lot, r) && keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
            (r.before.empty() ? take_earlier_bills(db, lot, r)
                              : !moves_otherwise(lot, r) || settle_others(db, lot, r)) &&
            clear_empty_lot(db, lot, r.day, &r);

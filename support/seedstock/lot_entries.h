@@ -48,6 +48,9 @@ struct refiled_moves {
   bool is_blend = false;       // a sheet that sees to the tests of its lots itself
 };
 bool explain_corrections(int db, const refiled_moves&);
+// What others have taken from a wrong place was taken from the right one (places.cpp). explain_corrections
+// does so.
+bool follow_place(int db, mlDMA lot, const refiled_moves&);
 void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so
 // Inside a change that files, voids or un-voids a document: tells of which lots others, or a corrected sale
 // itself, have taken seed that has cost something else by now. `tells_late`: also of seed that was sold
