@@ -378,6 +378,7 @@ int doldol_res() {
     text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
     note_change();
   }
+  if (prompt == filter_data) type_over_filter(line);
   const std::string value = prompt == filter_data ? part_condition(s, line) : "";
   check_data(prompt, line);
   if (value.empty()) return 0;

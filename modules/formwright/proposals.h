@@ -38,6 +38,7 @@ void close_up_column(report_definition&, const report_definition& before, int go
 
 // Which records come, and in which order (selection.cpp)
 void follow_selection(report_definition&, const report_definition& before, const changed_place&);
+void type_over_filter(int line);  // when the user has typed data there, and nothing has followed yet
 // By which group, if any, the records no longer stand together because this line of the order comes first.
 std::string parted_group(const report_definition&, int line);
 // A customer's invoices differ in their totals, but not in his balance.

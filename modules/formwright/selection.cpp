@@ -4,6 +4,7 @@
 #include "reportgen/amounts.h"
 #include "reportgen/generator.h"
 #include "screen/screen.h"
+#include "textops/textops.h"
 
 using namespace report_field;
 
@@ -41,6 +42,14 @@ static std::vector<std::string> filters_for_voided(const report_definition& own,
   return wanted;
 }
 
+static void add_filter(report_definition& d, const std::string& words) {
+  const int n = d.lines_between(filter_data, filter_link) + 1;
+  if (n > 1) d.put(filter_link, n - 1, "");  // "or" behind the last one leads nowhere
+  d.put(filter_data, n, words);
+  d.put(filter_operator, n, "=");
+  d.put(filter_target, n, "0");
+}
+
 // What was left out for a wrong column goes with it: customers without invoices would be missing in a list of
 // balances. Each filter takes the line of a former one, or comes last, so that the user's own stay in theirs.
 static void leave_out_voided(report_definition& d, const std::string& file) {
@@ -58,13 +67,24 @@ static void leave_out_voided(report_definition& d, const std::string& file) {
     else
       take_filter_out(d, n--);
   }
-  for (; next != wanted.end(); ++next) {
-    const int n = d.lines_between(filter_data, filter_link) + 1;
-    if (n > 1) d.put(filter_link, n - 1, "");  // "or" behind the last one leads nowhere
-    d.put(filter_data, n, *next);
-    d.put(filter_operator, n, "=");
-    d.put(filter_target, n, "0");
-  }
+  for (; next != wanted.end(); ++next) add_filter(d, *next);
+}
+
+// The user begins a filter of his own where he sees the first line of the list: "= 0" was said of voided
+// documents, which are still left out. Whoever asks for these himself goes on with what stands there.
+void type_over_filter(int line) {
+  const designer_state& s = state();
+  report_definition d = definition_on_screen();
+  const std::string typed = d.text(filter_data, line), former = s.settled.text(filter_data, line);
+  const bool asks_for_them = std::ranges::any_of(
+      left_out, [&](const char* kind) { return in_capitals(typed).find(kind) != typed.npos; });
+  if (typed.empty() || typed == former || asks_for_them || !leaves_out(s.settled, line, s.leaves_out_voided_of))
+    return;
+  put_screen_text(filter_operator, line, "");
+  put_screen_text(filter_target, line, "");
+  d = definition_on_screen();
+  add_filter(d, former);
+  show_definition(d);
 }
 
 // The order ------------------------------------------------------------------------------------------------

@@ -622,6 +622,30 @@ expect FDATA:2 empty)"),
             "");
 }
 
+// Who asks for open invoices in the first line, over the voided ones, got the paid ones: "= 0" stood there.
+TEST(designer_day, a_filter_that_is_typed_over_a_proposed_one_is_the_users_own) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Open | open") + R"(
+enter NUMBER OF NV
+click Select
+go FDATA:1
+enter OWED OF NV
+expect FOPER:1 empty
+expect FTARGET:1 empty
+expect FDATA:3 = VOIDED OF NV
+expect FTARGET:3 = 0
+go FDATA:2
+enter TOTAL OF NV > 5
+expect FTARGET:2 = 5.00
+expect FDATA:4 = UNPOSTED OF NV
+go FDATA:3
+press End Shift+Home
+enter UNPOSTED OF NV
+expect FTARGET:3 = 0
+expect FDATA:5 empty)"),
+            "");
+}
+
 // The order by lines comes and goes with the filters that ask for some. One that was typed stays.
 TEST(designer_day, a_deleted_filter_leaves_whole_invoices) {
   const sample_company company;
