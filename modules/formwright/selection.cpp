@@ -78,7 +78,8 @@ void type_over_filter(int line) {
   const std::string typed = d.text(filter_data, line), former = s.settled.text(filter_data, line);
   const bool asks_for_them = std::ranges::any_of(
       left_out, [&](const char* kind) { return in_capitals(typed).find(kind) != typed.npos; });
-  if (typed.empty() || typed == former || asks_for_them || !leaves_out(s.settled, line, s.leaves_out_voided_of))
+  if (typed.empty() || typed == former || asks_for_them ||
+      !leaves_out(s.settled, line, s.leaves_out_voided_of))
     return;
   put_screen_text(filter_operator, line, "");
   put_screen_text(filter_target, line, "");

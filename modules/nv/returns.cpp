@@ -363,7 +363,7 @@ void for_each_cost(const stored_sale& s, const use& each) {
 static amount time_of_memo(const nv_block& m) {
   const bool is_corrected = m.doc_address && is_credit_memo(m.working_record);
   const amount arrival = is_corrected ? number_in(m.working_record, nv::text::arrived) : 0;
-  return arrival ? arrival : until_now;
+  return arrival ? arrival : get::until_now;
 }
 
 costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {

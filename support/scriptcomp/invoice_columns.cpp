@@ -2,8 +2,12 @@
 // Programs ask for them as columns of the invoice all the same.
 #include "bookkit/bookkit.h"
 #include "fixed_amount.h"
+#include "get/costing.h"
+#include "get/costs_since.h"
+#include "get/get.h"
 #include "program.h"
 #include "slotio/items.h"
+#include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -28,8 +32,25 @@ static zex_value customer(zex_program& p, const record_buffer* r, int) {
 static zex_value line_amount(zex_program& p, const record_buffer* r, int line) {
   return -posted(p, r, nv::text::sales_posting, line);
 }
+// An average bears by itself what goods have cost that came later, and a standard stays what it is.
+static bool bears_later_costs(zex_program& p, const record_buffer* item) {
+  constexpr std::uint32_t others = stock_rule::average_cost | stock_rule::standard_cost |
+                                   stock_rule::standard_removals | stock_rule::markup;
+  return !((get::costing_rule(company_settings(p)) | get::rules_of(item)) & others) &&
+         !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
+}
+
+// What was sold before its bill came was posted at its usual cost. The bill has posted the difference.
 static zex_value line_cost(zex_program& p, const record_buffer* r, int line) {
-  return posted(p, r, nv::text::cost_posting, line);
+  zex_value cost = posted(p, r, nv::text::cost_posting, line);
+  const std::string taken = seed_mode() || !cost.whole ? "" : text_in(r, nv::text::taken, line);
+  if (taken.find('-') == taken.npos || occ_value(r, nv::value::billed, line)) return cost;  // nearly always
+  const get::moved_then then(number_in(r, nv::text::arrived));
+  for (const get::taken_goods& sold : get::removal_in(taken)) {
+    const record_buffer* const item = linked_record(p, sold.item);
+    if (item && bears_later_costs(p, item)) cost = sum(cost, get::dearer_since(item, sold));
+  }
+  return cost;
 }
 // Seed invoices post their lines' value added tax apart.
 static zex_value tax(zex_program& p, const record_buffer* r, int) {

@@ -269,6 +269,7 @@ std::optional<column> find_total_column(const std::string& table, const std::str
 int find_item(int database, const std::string& kind, const std::string& name, const std::string& owner);
 
 int table_number(zex_program&, int table);                // in the current database; 0: it has none
+const record_buffer* company_settings(zex_program&);      // without its passwords
 const record_buffer* linked_record(zex_program&, mlDMA);  // good until the next reference is read
 // Of the current database. Silent, but where the user may not see it; it outlives the task that reads it.
 record_ptr read_record(zex_program&, mlDMA);

@@ -87,7 +87,7 @@ const record_buffer* linked_record(zex_program& p, mlDMA address) {
   return p.linked.emplace_back(address, read_record(p, address)).second.get();
 }
 
-static const record_buffer* settings(zex_program& p) {
+const record_buffer* company_settings(zex_program& p) {
   if (!p.settings) {
     const flag_scope quiet(current_pws(), flag::quiet);
     p.settings = kept(rcone(p.database, defaults::record));
@@ -150,7 +150,7 @@ zex_value value_at(zex_program& p, const place& at) {
 
 const record_buffer* first_record(zex_program& p, const reference_step& step) {
   if (step.table == reference_step::screen) return current_pws()->work_record;
-  return step.table == reference_step::settings ? settings(p) : p.tables[step.table].current.get();
+  return step.table == reference_step::settings ? company_settings(p) : p.tables[step.table].current.get();
 }
 
 // A program may run in any screen's task, where a password or a card's number may have been typed.

@@ -185,6 +185,33 @@ press Shift+F10
   EXPECT_EQ(report, "Amount Cost Margin\n35.00 21.00 14.00\n25.00 0.00 25.00\n");
 }
 
+// 100 rakes had cost 12.00 each. Ten more were sold before they came, at 15.00.
+TEST(designer_day, goods_that_were_sold_before_their_bill_cost_what_that_says) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(pass Insufficient
+open NV
+enter CASH | | 110 | RAKE
+press F10
+expect NM empty
+press F9
+open VB
+enter IRONWOOD | I-1 | 50 | RAKE
+go UP:1
+enter 15.00
+press F10
+expect NM empty
+press F9
+)" + new_report("Margins | margins") +
+                                     R"(
+enter AMOUNT OF NV
+go BDATA:2
+enter COST OF NV
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Amount Cost\n2,200.00 1,350.00\n");
+}
+
 // A lot's unit cost may be that of a package: 1,000 pounds for 2.15 are 107.50 for 50.
 TEST(designer_day, lots_of_seed_are_worth_what_the_books_say) {
   const sample_company company("seed");
