@@ -247,6 +247,7 @@ std::string parted_group(const report_definition& d, int line) {
 
 bool differs_in_group(const data_words& words, const report_fields& subtotal, const std::string& value) {
   return std::ranges::none_of(subtotal.items[break_data], [&](const std::string& group) {
+    if (group == value || group == "CHANGED(" + value + ")") return true;
     const std::string key = key_of_group(words, group);
     return !key.empty() && !parts_group(words, value, key);
   });

@@ -646,6 +646,25 @@ expect FDATA:5 empty)"),
             "");
 }
 
+TEST(designer_day, a_subtotal_may_tell_the_figure_by_which_it_groups) {
+  const sample_company company;
+  EXPECT_EQ(company.play(new_report("Sales tax | tax") + R"(
+enter TAX RATE OF NV
+go BDATA:2
+enter TAX OF NV | TAX
+click Subtotals
+go SBREAK:1
+enter TAX RATE OF NV
+go SDATA:1
+enter TAX RATE OF NV
+go SDATA:2
+expect at SDATA:2
+enter TAX OF NV
+message only that of the last record
+answer)"),
+            "");
+}
+
 // The order by lines comes and goes with the filters that ask for some. One that was typed stays.
 TEST(designer_day, a_deleted_filter_leaves_whole_invoices) {
   const sample_company company;
