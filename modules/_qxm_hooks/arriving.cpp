@@ -269,7 +269,7 @@ std::string file_sales_order(const exchange_record& r) {
   driven_screen ko("KO", "ko");
   if (!ko) return "The order screen can't be opened.";
   ko.put("KO", r.text(sent_order::number));
-  ko.put("NM", get::number_of(T_NAME, find_marketer()));
+  if (!ko.put_as_agreed("NM", get::number_of(T_NAME, find_marketer()))) return ko.why();
   fill_head(ko, r);
   std::vector<known_line> sent;
   for (int line = 1; line <= lines_in(r); ++line)

@@ -230,13 +230,14 @@ void spare_corrections(const order_conversion& c) {
 
 const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
 
-void fill_invoice(driven_screen& nv, order_conversion& c) {
+bool fill_invoice(driven_screen& nv, order_conversion& c) {
   if (!c.date.empty()) nv.put("DT", c.date);
-  nv.put("NM", c.customer);
+  if (!nv.put("NM", c.customer)) return false;  // he may be on hold
   nv.put("KO", c.number);
   leave_out_others(nv, c);
   c.ships_less = lacks_goods(nv);
   if (nv.text("TR").empty()) nv.put("TR", "NET 30");
+  return true;
 }
 
 // What is built must be what the invoice has taken over.
@@ -264,7 +265,7 @@ std::string make_invoice(order_conversion& c) {
     read_order(c);  // somebody may have changed it while a question stood there
     const std::string lines = lines_in(c.order.get());
     std::string why = !c.order ? "It has been deleted." : c.wants(build) ? build_all(c, ic) : "";
-    if (why.empty()) fill_invoice(nv, c);
+    if (why.empty() && !fill_invoice(nv, c)) return false;
     if (why.empty() && lines_in(get::read(T_ORDER, c.address).get()) != lines)
       why = "Somebody has changed the order just now. Please convert it again.";
     if (!why.empty()) show_alert(alert::error, why.c_str());  // the invoice's screen hears it

@@ -92,6 +92,13 @@ bool driven_screen::put(const char* label, const std::string& text, int line) {
   return leave_field(as.task, at, line);
 }
 
+bool driven_screen::put_as_agreed(const char* label, const std::string& text) {
+  told.declined.clear();
+  while (!put(label, text))
+    if (is_in_change() || !agrees()) return false;
+  return true;
+}
+
 void driven_screen::put_changed(const char* label, const std::string& changed, int line) {
   if (text(label, line) != changed) put(label, changed, line);
 }

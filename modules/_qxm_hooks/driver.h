@@ -25,6 +25,7 @@ class driven_screen {
 
   explicit operator bool() const { return form != nullptr; }
   bool put(const char* label, const std::string& text, int line = 1);  // false: it was refused
+  bool put_as_agreed(const char* label, const std::string& text);  // the user is asked what the screen asks
   // Only what differs, so that a document which is filed again stays as it was.
   void put_changed(const char* label, const std::string& text, int line = 1);
   bool put_price(const char* label, amount price, int line);           // 4 decimals, whichever the field has

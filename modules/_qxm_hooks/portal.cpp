@@ -277,7 +277,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   const std::string carrier = carrier_of(page, usual_dock);
   driven_screen ko("KO", "ko");
   if (!known.empty()) ko.put("KO", known);
-  ko.put("NM", get::number_of(T_NAME, customer));
+  ko.put_as_agreed("NM", get::number_of(T_NAME, customer));
   const std::string arrival = digits_of(page.behind("ARRIVAL DATE REQUEST", {" "}, 11)),
                     shipping = digits_of(page.behind("SHIP DATE REQUEST", {" "}, 11));
   const std::pair<const char*, std::string> head[] = {{"ST", get::number_of(T_NAME, ship_to)},

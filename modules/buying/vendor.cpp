@@ -59,8 +59,9 @@ static bool is_inactive(const record_buffer* vendor) {
   return list_shares_item(occ_text(vendor, ap::text::options, 1), "0");
 }
 
+// What a program enters is held without a question: the clerk who pays it learns of it.
 static bool accepts_hold(const purchase_block& m, const record_buffer* vendor) {
-  return !m.is_invoice || !needs_approval(vendor) ||
+  return !m.is_invoice || !needs_approval(vendor) || current_pws()->has(flag::driven) ||
          ask_yes_no(message::important | message::caution,
                     "?All invoices for this vendor will be flagged 'Hold for\xFE"
                     "authorization'. Continue with this vendor");

@@ -358,12 +358,13 @@ void follow_message_link(PWS* task) {
 
 // Questions ------------------------------------------------------------------------------------------------
 
-// A task that shall be quiet asks only what is important; nobody is asked at the very end. Where nobody would
-// answer, the question is told like a message: it says why the work doesn't go on.
+// A task that shall be quiet asks only what is important, and nothing at all where somebody overhears it:
+// nobody sees its screen. Nobody is asked at the very end. Where nobody would answer, the question is told
+// like a message: it says why the work doesn't go on.
 static bool may_ask(std::uint32_t flags, const char* question) {
   constexpr int at_the_end = 3;
   if (current_pws()->has(flag::no_warnings)) return show_alert(alert::plain, question);
-  if (!(flags & message::important) && quiet(question)) return false;
+  if ((overhearing || !(flags & message::important)) && quiet(question)) return false;
   return get_global_record()->shutdown_state != at_the_end;
 }
 

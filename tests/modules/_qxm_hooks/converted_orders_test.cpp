@@ -296,6 +296,16 @@ TEST(conversion, asks_what_an_invoice_depends_on) {
   EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
 }
 
+TEST(conversion, asks_whether_a_customer_on_hold_gets_his_invoice) {
+  const nursery_books firm;
+  ASSERT_EQ(firm.company.play("open KO\ngo NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN\npress F10\n"
+                              "expect NM empty\nclose\nopen AR\nenter FARMSTND\nclick Account\ngo HOLD\n"
+                              "press F10\nexpect CODE empty\nclose\nopen KO\ngo KO\nenter 2001\npress F12\n" +
+                              nursery_books::makes_invoice +
+                              "has a hold on all activity\nanswer Y\nmessage has become invoice 1001"),
+            "");
+}
+
 TEST(conversion, builds_nothing_when_its_invoice_is_refused) {
   nursery_books firm;
   ASSERT_EQ(firm.company.play("open KO\nenter FARMSTND | PO-5 | 10 | CASE-SUN\npress F10\nexpect NM empty"),

@@ -444,4 +444,12 @@ expect NU:1 = 02
             "");
 }
 
+// Nobody sees the screen that would ask.
+TEST(purchases, from_a_vendor_on_hold_wait_to_be_authorized) {
+  const marketer_books firm;
+  ASSERT_EQ(firm.company.play("open AP\nenter 01\nclick Account\ngo HOLD\npress F10\nexpect CODE empty"), "");
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 4 | CASE-SUN"), "");
+  EXPECT_TRUE(fixed_int(read_of(firm.db, T_VB, firm.all(T_VB).back()).get(), vb::fixed::flags) &
+              vb::flags::on_hold);
+}
 }
