@@ -62,7 +62,8 @@ std::string company_account(int place) {
   return account_text({occ_value(settings.get(), defaults::value::accounts, place)});
 }
 
-void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
+// False: the invoice can't be paid, as while it is on hold.
+bool fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
   cd.put("NM", c.payee);
   cd.put("BK", company_account(defaults::accounts::sales_cash));
   cd.put("ME", memo_of(p, c.payee));
@@ -70,7 +71,7 @@ void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
   for (const check_line& l : c.lines) {
     if (!l.cents) continue;
     ++line;
-    if (!l.invoice.empty()) cd.put("NV", l.invoice, line);
+    if (!l.invoice.empty() && !cd.put("NV", l.invoice, line)) return false;
     cd.put("DS", l.description, line);
     // Before the amount: for a line without an account, that looks through all that the payee ever got.
     if (l.account) cd.put("AC", company_account(l.account), line);
@@ -79,16 +80,18 @@ void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
     // The marketer's shares count what was received in full: no terms of an invoice take more off.
     if (l.discount || !l.invoice.empty()) cd.put("DI", l.discount ? std::to_string(l.discount) : "", line);
   }
+  return true;
 }
 
 // One that takes the place of others voids them in the same change: nobody is left without. "": it is filed.
-std::string write_check(const payment_plan& p, const check& c, const std::vector<std::string>& voided) {
+std::string write_check(const payment_plan& p, const check& c, const std::vector<std::string>& voided,
+                        bool* opens) {
   driven_screen cd("CD", "payment");
+  *opens = static_cast<bool>(cd);
   const auto fill = [&] {
     for (const std::string& number : voided)
       if (!cd.put("NO", number) || !cd.remove('V')) return false;
-    fill_check(cd, p, c);
-    return true;
+    return fill_check(cd, p, c);
   };
   return cd.file(fill) ? "" : cd.why();
 }
@@ -657,23 +660,28 @@ payment_plan plan_for(const record_buffer* receipt, written_checks& written) {
   return p;
 }
 
-// Gives how many were filed. None is any more after one that couldn't be: `trouble` tells why.
+// Gives how many were filed; `trouble` tells of those that couldn't be. Nobody waits for somebody else's,
+// whose invoice may be on hold.
 int write_checks(const payment_plan& p, std::string& trouble) {
   int written = 0;
+  bool opens = true;
   std::vector<std::string> voided = p.voided;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
       const amount total = c.total();
       const bool is_marketers = c.payee == own_code(), is_due = is_marketers ? total != 0 : total > 0;
       if (!(is_due || (!total && c.takes_back)) || c.payee.empty()) continue;
-      trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
-      if (!trouble.empty()) {
-        trouble = "The check to " + c.payee + " has not been filed.\n" + trouble;
-        return written;
-      }
-      ++written;
+      const std::string why =
+          write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>(), &opens);
+      if (why.empty())
+        ++written;
+      else
+        trouble +=
+            (trouble.empty() ? "" : "\n") + ("The check to " + c.payee + " has not been filed.\n" + why);
+      if (!opens) return written;
     }
-  trouble = void_checks(voided);  // he gets no other
+  if (const std::string why = void_checks(voided); !why.empty())  // he gets no other
+    trouble += (trouble.empty() ? "" : "\n") + why;
   return written;
 }
 

@@ -444,12 +444,25 @@ expect NU:1 = 02
             "");
 }
 
-// Nobody sees the screen that would ask.
+// Nobody sees the screen that would ask. The customer's money is shared out as ever, but the nursery's part
+// has to wait.
 TEST(purchases, from_a_vendor_on_hold_wait_to_be_authorized) {
   const marketer_books firm;
-  ASSERT_EQ(firm.company.play("open AP\nenter 01\nclick Account\ngo HOLD\npress F10\nexpect CODE empty"), "");
-  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 4 | CASE-SUN"), "");
-  EXPECT_TRUE(fixed_int(read_of(firm.db, T_VB, firm.all(T_VB).back()).get(), vb::fixed::flags) &
-              vb::flags::on_hold);
+  ASSERT_TRUE(put_setting(company_slot, "AUTHORIZEPAYMENT", "ANNA"));
+  ASSERT_EQ(firm.company.play("station QX-1\nopen AP\nenter 01\nclick Account\ngo HOLD\npress F10\n"
+                              "expect CODE empty\nclose\n" +
+                              std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage Invoice 6001 is on hold\nanswer\n"
+                              "message 3 checks written\nanswer\n"),
+            "");
+  figures paid = firm.paid();
+  EXPECT_EQ(paid, (figures{{"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+  EXPECT_EQ(
+      firm.company.play("station QX-1\nopen VB\ngo VB\nenter 6001\ngo AP\npress F10\nexpect NM empty\n"
+                        "close\nopen CR\ngo NO\nenter 5001\npress F12\nmessage 1 check written\nanswer\n"
+                        "press F12\nmessage 0 checks written\nanswer\n"),
+      "");
+  paid["01"] = 194'94;
+  EXPECT_EQ(firm.paid(), paid);
 }
 }
