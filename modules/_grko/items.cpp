@@ -5,6 +5,7 @@
 #include "screen/screen.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
+#include "storing.h"
 
 static void put_fees_under(const order_block& m, const std::string& agreement, int line) {
   const seed_sale_fields& at = m.at;
@@ -26,6 +27,16 @@ int fees_field() {
   const order_block& m = current_order();
   if (was_edited()) put_fees(m, current_pws()->curline);
   return 0;
+}
+
+// A line was forgotten, and added to the invoice first. Or the customer wants more of what he got there.
+static void tell_forgotten(const order_block& m, int line) {
+  double had = 0;
+  for (const shipped_line& l : shipped_beside(m, m.working_record, line)) had += l.quantity;
+  if (had != 0)
+    show_alert(alert::plain, ("An invoice for this order has brought " + quantity_text(had) + ' ' +
+                              m.at.item.text(line) + ".\rIf more are wanted, type them under \"Open\"")
+                                 .c_str());
 }
 
 int item_field() {
@@ -69,6 +80,7 @@ int item_field() {
   }
   add_up_order(m);
   redisplay();  // the user sees what the messages are about
+  if (m.at.item.link(line) != before) tell_forgotten(m, line);
   tell_order_allocation(m, line);
   tell_season_volume(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))

@@ -181,59 +181,88 @@ const follower_columns* columns_of(const record_buffer* follower) {
 
 }
 
+// While `line` of the stored order had another variety. 0: it had no such line; the seed was forgotten there,
+// and added to an invoice of the order.
 static std::vector<shipped_line> shipped_instead(int db, const record_buffer* order, int line,
                                                  mlDMA variety) {
   std::vector<shipped_line> all;
-  if (!variety || variety == occ_value(order, value::variety, line)) return all;
-  const std::string number = text_in(order, text::line_number, line);
+  if (!variety || (line && variety == occ_value(order, value::variety, line))) return all;
+  const std::string number = line ? text_in(order, text::line_number, line) : "";
+  const mlDMA named = line ? head_of(order)->address : 0;
   for (int at = occ_count_values(order, value::followers); at; --at) {
     const record_ptr follower(rcred(db, occ_value(order, value::followers, at)));
     const record_buffer* const r = follower.get();
     const follower_columns* const in = columns_of(r);
-    if (!in) continue;
-    const bool by_shipped = in == &in_invoices && has_code(order, "3");
+    const bool is_order = in == &in_orders;
+    if (!in || (is_order && !line)) continue;
     const auto quantity = [&](int field, int n) { return num_text_to_double(occ_text(r, field, n)); };
-    for (int n = occ_count_values(r, in->orders); n; --n)
-      if (occ_value(r, in->orders, n) == head_of(order)->address &&
-          occ_value(r, in->varieties, n) == variety && text_in(r, in->order_lines, n) == number &&
-          text_in(r, in->taken, n).empty() && (in != &in_orders || !is_called_off(r, n)))
+    const int told = !is_order && has_code(order, "3") ? seed_invoice::text::shipped : in->quantity;
+    for (int n = occ_count_values(r, in->varieties); n; --n)
+      if (occ_value(r, in->orders, n) == named && occ_value(r, in->varieties, n) == variety &&
+          text_in(r, in->order_lines, n) == number && text_in(r, in->taken, n).empty() &&
+          !(is_order && is_called_off(r, n)) && (line || quantity(told, n) > 0))
         all.push_back({.document = head_of(r)->address,
                        .line = n,
                        .lot = occ_value(r, in->lots, n),
-                       .quantity = quantity(by_shipped ? seed_invoice::text::shipped : in->quantity, n) +
-                                   (in == &in_orders ? quantity(text::pro, n) : 0),
+                       .quantity = quantity(told, n) + (is_order ? quantity(text::pro, n) : 0),
                        .unit = {text_in(r, in->unit, n), SeparateHowpak(text_in(r, in->package, n)).package},
                        .pure_share = number_in(r, in->pls_share, n)});
   }
   return all;
 }
 
+std::vector<shipped_line> shipped_beside(const order_block& m, const record_buffer* order, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  const auto is_new = [&m](int n) { return m.own.line_number.empty(n); };
+  if (!order || !m.doc_address || !is_new(line)) return {};
+  for (int above = line - 1; above; --above)  // the first of several lines for it has what was shipped
+    if (is_new(above) && m.at.item.link(above) == variety) return {};
+  return shipped_instead(m.database, order, 0, variety);
+}
+
 std::vector<shipped_line> shipped_instead(const order_block& m, const record_buffer* order, int line) {
   const int number = std::atoi(m.own.line_number.text(line).c_str()),
             at = order && number ? numbered_line_of(order, number) : 0;
-  return at ? shipped_instead(m.database, order, at, m.at.item.link(line)) : std::vector<shipped_line>();
+  return at ? shipped_instead(m.database, order, at, m.at.item.link(line)) : shipped_beside(m, order, line);
+}
+
+static serving part_of(const record_buffer* order, int line, const shipped_line& l) {
+  const quiet_units quiet;
+  const seed_goods goods(l.lot ? l.lot : occ_value(order, value::variety, line), order->database);
+  return {
+      .number = std::atoi(occ_text(order, text::line_number, line)),
+      .quantity = counted_by_order(order, line, goods, l.quantity, l.unit, l.pure_share),
+      .unit = {text_in(order, text::unit, line), SeparateHowpak(text_in(order, text::package, line)).package},
+      .is_pure = is_open_in_pure(order, line)};
+}
+
+// The clerk has seen what was shipped beside the order, and told that as much is still open.
+static bool is_wanted_again(const record_buffer* order, int line, const std::vector<shipped_line>& shipped) {
+  constexpr double rounding = 0.01;
+  const auto quantity = [&](int field) { return num_text_to_double(occ_text(order, field, line)); };
+  double rest = quantity(text::ordered) + quantity(text::pro);
+  for (const shipped_line& l : shipped) rest -= part_of(order, line, l).quantity;
+  return quantity(text::open) > std::max(rest, 0.0) + rounding;
 }
 
 // From now on, it goes back into the line when the invoice is voided.
 static bool give_what_was_shipped(int db, const record_buffer* stored, const record_buffer* order) {
-  for (int line = stored ? occ_count_values(order, value::variety) : 0; line; --line) {
+  for (int line = 1, lines = stored ? occ_count_values(order, value::variety) : 0; line <= lines; ++line) {
     const int number = std::atoi(occ_text(order, text::line_number, line)),
               before = number ? numbered_line_of(stored, number) : 0;
-    const mlDMA variety = occ_value(order, value::variety, line);
-    if (!before) continue;
-    for (const shipped_line& l : shipped_instead(db, stored, before, variety)) {
-      const quiet_units quiet;
-      const seed_goods goods(l.lot ? l.lot : variety, db);
-      const serving part{.number = number,
-                         .quantity = counted_by_order(order, line, goods, l.quantity, l.unit, l.pure_share),
-                         .unit = {text_in(order, text::unit, line),
-                                  SeparateHowpak(text_in(order, text::package, line)).package},
-                         .is_pure = is_open_in_pure(order, line)};
+    const std::vector<shipped_line> shipped =
+        shipped_instead(db, stored, before, occ_value(order, value::variety, line));
+    if (!before && is_wanted_again(order, line, shipped)) continue;
+    for (const shipped_line& l : shipped) {
       const bool is_order = belongs_to(record_ptr(rcred(db, l.document)).get(), T_SEED_ORDER);
       record_ptr follower = lock_of(db, is_order ? T_SEED_ORDER : T_SEED_INVOICE, l.document);
       if (!follower) return false;
       occ_put_text2(follower.get(), is_order ? text::drawn : seed_invoice::text::taken, l.line,
-                    text_of({.quantity = l.quantity, .by = {part}}).c_str());
+                    text_of({.quantity = l.quantity, .by = {part_of(order, line, l)}}).c_str());
+      if (!before) {
+        occ_put_value(follower.get(), seed_invoice::value::order, l.line, head_of(order)->address);
+        put_number_in(follower.get(), seed_invoice::text::order_line, l.line, number);
+      }
       if (!rcwrtd(db, follower)) return false;
     }
   }

@@ -173,6 +173,20 @@ TEST_F(seed_desk, gives_back_as_many_bags_when_another_seed_was_typed_over_their
             "");
 }
 
+// The brome was forgotten there, and added to the invoice first. He wants five more pounds.
+TEST_F(seed_desk, waits_for_nothing_that_was_forgotten_there_and_has_come_with_an_invoice) {
+  const std::string filed = "press F10\nexpect NA empty\n", order = "press F9\nopen KO\ngo ON\nenter 26001\n";
+  EXPECT_EQ(
+      company.play("open KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\n" + filed +
+                   "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo QO:2\n"
+                   "enter 20 | BRM40.B7\n" +
+                   filed + order + "go OQ:2\nenter 20 | BRM40\nmessage has brought 20 BRM40\nanswer\n" +
+                   "expect QO:2 = 0\n" + filed + "go ON\nenter 26001\ngo OQ:2\nenter 25\nexpect QO:2 = 5\n" +
+                   filed + "press F9\nopen NV\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n" +
+                   "expect @ = Add:\n" + order + "expect QO:1 = 10\nexpect QO:2 = 25\n"),
+      "");
+}
+
 // 47 pounds of bluestem were ordered as inoculant, and 10 had been shipped before somebody saw it.
 TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_was_put_right) {
   EXPECT_EQ(
