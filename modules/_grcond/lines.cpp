@@ -179,7 +179,7 @@ void put_told(const sheet_block& m, const sheet_fields& at, int line, const told
       &at == &m.from ? place_to_take_from(told.place, goods, picked, is_bagged) : told.place;
   put_if_empty(at.package, place.package, line);
   put_if_empty(at.location, place.location, line);
-  if (unit == told.unit || told.unit.empty()) at.cost.put(told.cost, line);
+  at.cost.put(told.cost, line);
   if (!at.account.link(line)) at.account.put_account(told.account, line);
   if (!at.offset.link(line)) at.offset.put_account(told.offset, line);
 }

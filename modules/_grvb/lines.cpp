@@ -418,9 +418,9 @@ int item_field() {
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);
+  if (m.own.seed_class.text(line) == class_before) m.own.seed_class.put("", line);
   if (m.at.item.link(line)) {
     put_usual_quantity(m, m.seed.second, line);
-    if (m.own.seed_class.text(line) == class_before) m.own.seed_class.put("", line);
     fill_seed_class(m, goods_of(m, line), line);
     if (m.has_tax && has_usual_rate) m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
   }

@@ -425,4 +425,12 @@ TEST_F(seed_plant, puts_right_what_was_filed_by_mistake) {
             "");
 }
 
+// Clover is counted in pounds, and wheat in bushels. 2.50 was told for what comes out.
+TEST_F(seed_plant, keeps_a_told_cost_when_the_right_seed_has_another_unit) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IF:1\nenter WHT88.W2 | 500\ngo IT:1\nenter CLV12.C3 | 450\n"
+                   "go AT:1\nenter 2.50\ngo IT:1\nenter WHT88.W2\nexpect XT:1 = 1125.00\n"
+                   "expect AT:1 = 2.5000\nexpect U2:1 = B\n"),
+      "");
+}
 }

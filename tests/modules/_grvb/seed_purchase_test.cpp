@@ -56,6 +56,8 @@ TEST_F(seed_buyer, gives_nothing_back_to_a_line_that_came_later) {
 TEST_F(seed_buyer, tells_the_class_of_the_lot_that_really_came) {
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\nclick Receiving\nexpect QU:1 = Certified\n"
+                   "go IN:1\npress Ctrl+A Delete Enter\nexpect QU:1 empty\ngo IN:1\nenter ALF301.A26\n"
+                   "expect QU:1 = Certified\n"
                    "go IN:1\nenter SWG5.S1\nexpect QU:1 empty\ngo QU:1\nenter Registered\ngo IN:1\n"
                    "enter ALF301.A26\nexpect QU:1 = Registered\n",
                    "IRIS"),
