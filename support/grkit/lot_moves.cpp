@@ -105,7 +105,8 @@ void move(record_buffer* lot, const net_move& n) {
   const bool has_rest = stock_without_place(lot) > 0;
   put_fixed_int(lot, lot::fixed::stock, fixed_int(lot, lot::fixed::stock) + n.quantity);
   move_places(lot, n.places);
-  if (!has_rest && occ_count(lot, lot::text::place) == 1) place_rest(lot, text_in(lot, lot::text::place));
+  const bool is_there = !has_rest || stock_without_place(lot) < 0;  // or it was told meanwhile where all lies
+  if (is_there && occ_count(lot, lot::text::place) == 1) place_rest(lot, text_in(lot, lot::text::place));
 }
 
 void posting::keep_history(record_buffer* lot, bool is_listed) const {

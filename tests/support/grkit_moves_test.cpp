@@ -119,6 +119,10 @@ TEST_F(lot_moves, know_packages_locations_and_history) {
   EXPECT_EQ(places(b), "50LB BAG:WH1 700000 ");
   ASSERT_TRUE(bagged.file({}));
   EXPECT_EQ(places(b), "50LB BAG:WH1 1000000 ");
+  // Sold before somebody told where all lies
+  ASSERT_TRUE(cleaned.file({}) && cleaned.receive(b, 100, 10000) && bagged.sell(b, 30) &&
+              cleaned.receive(b, 100, 10000, "50LB BAG:WH2"));
+  EXPECT_EQ(places(b), "50LB BAG:WH2 700000 ");
   EXPECT_EQ(text_of(a, lot::text::history, 1) + text_of(a, lot::text::history, 2), "D1001D1002");
 
   edit(a, [](record_buffer* r) { occ_put_text(r, lot::text::status, 1, "HLD,DRM"); });
