@@ -275,11 +275,39 @@ static bool has_former_quantity(const invoice_block& m, amount by_sheet, int lin
   return by_sheet && is_former(m.at.ordered) && is_former(m.at.shipped);
 }
 
-// Counted in a unit that was put right on the sheet. A price that somebody has typed is for the right one.
+// Counted in a unit, or in bags, that were put right on the sheet. A price that somebody has typed is for the
+// right one.
 static bool has_former_unit(const invoice_block& m, const sheet_line& of, int line) {
   const field told[] = {m.at.unit, m.at.package, m.at.ordered, m.at.shipped};
-  return !of.is_blank() && of.in_unit().unit != m.at.unit.text(line) && m.at.is_pls.empty(line) &&
+  const seed_unit now = of.in_unit();
+  const bool is_same = now.unit == m.at.unit.text(line) &&
+                       (now.package.empty() || same_package(now.package, m.at.package.text(line)));
+  return !of.is_blank() && !is_same && m.at.is_pls.empty(line) &&
          std::ranges::none_of(told, [line](field f) { return is_typed(f, line); });
+}
+
+// The line's seed isn't on the sheet any more, nor has a clerk changed the line: number `n` of the sheet's
+// lines has the right seed. 0: none has.
+static int line_of_right_seed(const invoice_block& m, const record_buffer* sheet, int line) {
+  const std::vector<sheet_line> lines = sheet_lines(sheet, sheet_side::to);
+  const auto is_there = [&](const sheet_line& of, int n) {
+    return of.variety == m.at.item.link(n) && of.lot == m.at.lot().link(n);
+  };
+  const auto has_wrong_seed = [&](int n) {
+    const field told[] = {m.at.item, m.at.ordered, m.at.shipped, m.at.unit, m.at.price, m.at.amount};
+    return m.at.item.link(n) && !m.at.source.link(n) &&
+           std::ranges::none_of(lines, [&](const sheet_line& of) { return is_there(of, n); }) &&
+           std::ranges::none_of(told, [n](field f) { return is_typed(f, n); });
+  };
+  if (!has_wrong_seed(line)) return 0;
+  int above = 0;
+  for (int n = 1; n < line; ++n) above += has_wrong_seed(n);
+  for (int n = first_billed_line; n <= std::ssize(lines); ++n) {
+    bool is_billed = lines[n - 1].is_blank() || !lines[n - 1].quantity;
+    for (int on = last_line(m); on && !is_billed; --on) is_billed = is_there(lines[n - 1], on);
+    if (!is_billed && !above--) return n;
+  }
+  return 0;
 }
 
 static void count_as_on_sheet(const invoice_block& m, const sheet_line& of, int line) {
@@ -290,10 +318,12 @@ static void count_as_on_sheet(const invoice_block& m, const sheet_line& of, int 
 }
 
 static std::string told(const invoice_block& m, const sheet_line& of, int line) {
+  const std::string variety = get::number_of(T_ITEM, of.variety);
   const std::string price = is_typed(m.at.price, line)  // which stays
                                 ? ""
                                 : " at " + quantity_text(in_document_currency(m, of.cost));
-  return quantity_text(of.quantity) + " " + of.in_unit().unit + " " + m.at.item.text(line) + price;
+  return quantity_text(of.quantity) + " " + of.in_unit().unit + " " +
+         (of.lot ? variety + "." + get::number_of(T_LOT, of.lot) : variety) + price;
 }
 
 bool follow_corrected_sheet(document_block& b) {
@@ -302,16 +332,28 @@ bool follow_corrected_sheet(document_block& b) {
   if (!sheet || m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
   std::vector<std::pair<int, sheet_line>> others;
   std::string question = "Process " + m.own.sheet.text() + " was put right. It says now";
+  std::map<int, int> right_seed;  // by the invoice's line, that of the sheet
   for (int line = 1; line <= last_line(m); ++line) {
-    const sheet_line of = billed_on(m, sheet.get(), line);
+    const int right = line_of_right_seed(m, sheet.get(), line);
+    if (right) right_seed[line] = right;
+    const sheet_line of =
+        right ? sheet_lines(sheet.get(), sheet_side::to)[right - 1] : billed_on(m, sheet.get(), line);
     const told_on_sheet now = measured(m, of, line);
-    if (!has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line)) continue;
+    if (!right && !has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line) &&
+        !has_former_unit(m, of, line))
+      continue;
     others.emplace_back(line, of);
     question += "\r" + told(m, of, line);
   }
   question += "\rCharge that";
   if (others.empty() || !ask_yes_no(message::caution, question.c_str()) || !document_edited(m)) return false;
   for (const auto& [line, of] : others) {
+    if (const auto right = right_seed.find(line); right != right_seed.end()) {
+      remove_line(m, line);
+      insert_line(m, line);
+      put_line(m, sheet.get(), of, right->second, line);
+      continue;
+    }
     if (has_former_unit(m, of, line)) count_as_on_sheet(m, of, line);
     const amount quantity = measured(m, of, line).quantity;
     if (has_former_quantity(m, quantity, line)) m.at.ordered.put_quantity(quantity, line);

@@ -75,15 +75,18 @@ void tell_other_cost(const std::string& lots, const char* was) {
 static std::string shortage_of(const seed_goods& lot, const refiled_moves& r) {
   const mlDMA address = head_of(lot.record())->address;
   std::map<std::string, amount> gone = {{"", 0}};  // by place, and from the whole lot
+  constexpr amount exact = 10000;                  // quantities in other units may have been rounded
+  amount rounding = 0;
   for (const auto& [moves, sign] : {std::pair{&r.standing, 1}, {&r.now, -1}})
     for (const lot_move& m : *moves) {
       if (m.lot != address || m.quantity < 0) continue;
       gone[""] += sign * m.quantity;
+      rounding = std::max(rounding, m.quantity / exact);
       if (!SeparateHowpak(m.place).location.empty()) gone[norm_package(m.place)] += sign * m.quantity;
     }
   for (const auto& [place, quantity] : gone) {
     const amount stock = place.empty() ? stock_of(lot) : stock_at(lot.record(), place);
-    if (quantity <= 0 || stock >= 0) continue;
+    if (quantity <= 0 || -stock <= rounding) continue;
     const packing there = SeparateHowpak(place);
     return "Others have taken " + quantity_text(static_cast<double>(-stock) / quantity_one) + ' ' +
            uom_name(lot.unit()) + " more of " + lot.number() + " than has come" +

@@ -1,5 +1,6 @@
-// Where a lot lay, when its load, bill or sheet has told a wrong place and is put right: what others have
-// taken from there follows to the right one. Else a count would miss there what they have sold.
+// Where a lot lay, and in which bags, when its load, bill or sheet has told that wrongly and is put right:
+// what others have taken from there follows to the right one. Else a count would miss there what they have
+// sold.
 #include <map>
 #include <set>
 #include "bookkit/bookkit.h"
@@ -20,40 +21,49 @@ std::map<std::string, amount> moved_places(mlDMA lot, const refiled_moves& r) {
   return more;
 }
 
-bool is_only_elsewhere(const std::string& a, const std::string& b) {
-  const packing first = SeparateHowpak(a), second = SeparateHowpak(b);
-  return !first.location.empty() && !second.location.empty() && first.location != second.location &&
-         same_package(first.package, second.package);
-}
+struct moved_seed {
+  const std::string &wrong, &right;  // package:location
+  bool is_repacked() const {
+    return !same_package(SeparateHowpak(wrong).package, SeparateHowpak(right).package);
+  }
+};
+bool has_location(const std::string& place) { return !SeparateHowpak(place).location.empty(); }
 
 bool has_moved_seed(const lot_line& l, const std::string& place) {
   return (l.kind == cost_of::invoice || l.kind == cost_of::sheet) && norm_package(l.place) == place;
 }
 
+const line_place& place_of(const lot_line& l) { return l.kind == cost_of::invoice ? of_invoice : of_from; }
+int line_of(const lot_line& l) { return l.kind == cost_of::invoice ? l.line : (l.line + 1) / 2; }
+
+// Six bags are another quantity when they turn out to be smaller.
+bool is_counted_in_packages(int db, const lot_line& l) {
+  return counts_packages(text_in(read(db, l.document).get(), place_of(l).unit, line_of(l)));
+}
+
 // The line of a sale, or of a sheet and its entry.
 bool put_place(int db, const lot_line& l, const std::string& place) {
   const bool is_sale = l.kind == cost_of::invoice;
-  const line_place& at = is_sale ? of_invoice : of_from;
-  const int line = is_sale ? l.line : (l.line + 1) / 2;
+  const line_place& at = place_of(l);
+  const int line = line_of(l);
   const record_ptr before = read(db, l.document), r(rcredl(db, l.document));
   if (!r) return false;
   lot_move m = stored_move(occ_value(r.get(), at.variety, line), l.lot, text_in(r.get(), at.moved, line));
   m.place = place;
-  const std::string told = CombineHowpak(SeparateHowpak(text_in(r.get(), at.package, line)).package,
-                                         SeparateHowpak(place).location);
   occ_put_text2(r.get(), at.moved, line, m.as_text().c_str());
-  occ_put_text2(r.get(), at.package, line, told.c_str());
+  occ_put_text2(r.get(), at.package, line, place.c_str());
   log_change(before.get(), r.get(), is_sale ? "NV" : "PROCESS", ee::action::refiled);
   if (!rcwrt(db, r.get())) return false;
   if (is_sale) return true;
   const record_ptr entry(rcredl(db, occ_value(r.get(), process::value::entry, 1)));
   if (!entry) return false;
-  occ_put_text2(entry.get(), of_entry.package, l.line, told.c_str());
+  occ_put_text2(entry.get(), of_entry.package, l.line, place.c_str());
   return rcwrt(db, entry.get());
 }
 
 // The last ones first: something else may have lain there before. What comes back of a sale goes with it.
-bool follow(int db, mlDMA lot, const std::string& wrong, const std::string& right, mlDMA but_for) {
+bool follow(int db, mlDMA lot, const moved_seed& seed, mlDMA but_for) {
+  const auto& [wrong, right] = seed;
   const std::vector<lot_line> lines = lines_of_lot(db, lot);
   if (std::ranges::any_of(lines, &lot_line::is_count)) return true;  // where it was found is right
   const seed_goods goods(lot, db);
@@ -62,6 +72,7 @@ bool follow(int db, mlDMA lot, const std::string& wrong, const std::string& righ
   std::set<mlDMA> followed;
   const auto may_follow = [&](const lot_line& l) {
     return l.document != but_for && has_moved_seed(l, wrong) && taken - l.quantity <= there &&
+           !(seed.is_repacked() && is_counted_in_packages(db, l)) &&
            !TestLock(db, l.document, 0, nullptr, 0, nullptr);
   };
   for (auto l = lines.rbegin(); l != lines.rend() && taken < missing; ++l) {
@@ -77,15 +88,14 @@ bool follow(int db, mlDMA lot, const std::string& wrong, const std::string& righ
   }
   return !taken || take_elsewhere(db, lot, taken, {wrong, right});
 }
-
 }
 
 bool follow_place(int db, mlDMA lot, const refiled_moves& r) {
   const std::map<std::string, amount> more = moved_places(lot, r);
   for (const auto& [wrong, less] : more)
     for (const auto& [right, gained] : more)
-      if (less < 0 && gained > 0 && is_only_elsewhere(wrong, right) &&
-          stock_at(seed_goods(lot, db).record(), wrong) < 0 && !follow(db, lot, wrong, right, r.document))
+      if (less < 0 && gained > 0 && has_location(wrong) && has_location(right) &&
+          stock_at(seed_goods(lot, db).record(), wrong) < 0 && !follow(db, lot, {wrong, right}, r.document))
         return false;
   return true;
 }

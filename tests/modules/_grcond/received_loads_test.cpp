@@ -980,19 +980,20 @@ TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_pric
 // The load was put right from WH2 to WH1 when 20,000 pounds had been cleaned and 600 sold: these were there,
 // too. Who has sold bags that turn out to be totes is told so.
 TEST_F(seed_plant, takes_from_the_right_place_what_others_have_taken_of_a_load) {
-  const auto sold = [](const std::string& lot) {
-    return "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | " + lot + "\npress F10\nexpect NA empty\n";
+  const auto sold = [](const std::string& lot, const std::string& unit) {
+    return "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | " + lot + "\ngo UM:1\nenter " + unit +
+           "\npress F10\nexpect NA empty\n";
   };
   EXPECT_EQ(
       company.play("pass add it now | Y\npass Prebuy\nopen RECEIVER\ngo IT:1\nenter WHT88.K1\n"
                    "enter 40000 | 4000\ngo TLO:1\nenter WH2\npress F10\nexpect GW:1 empty\npress F9\n"
                    "open PROCESS\nenter 1\ngo IF:1\nenter WHT88.K1 | 20000\ngo IT:1\n"
                    "enter WHT88.K3 | 18000\n" +
-                   filed + sold("WHT88.K1") +
+                   filed + sold("WHT88.K1", "B") +
                    "press F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo TLO:1\nenter WH1\n"
                    "press F10\nexpect GW:1 empty\npress F9\nopen LOT\nenter WHT88.K1\nclick Stock\n"
                    "expect STOCKAT:1 = 50LB BAG:WH1\nexpect STOCKAT:2 empty\n" +
-                   sold("WHT88.K3") +
+                   sold("WHT88.K3", "U") +
                    "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\nexpect FLO:1 = WH1\n"
                    "go TH:1\nenter TOTE 2000LB\npress F10\nmessage than has come to WH2 in 50LB BAG\n"
                    "answer\nexpect DE empty\n"),

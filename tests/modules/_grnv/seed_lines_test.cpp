@@ -172,6 +172,27 @@ TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 430 pounds for Otto went into K1, in bags of 25 pounds, and not into K2, of which they were sold.
+TEST_F(seed_counter, sells_the_lot_that_is_right_on_a_billed_sheet) {
+  const std::string found = "expect @ = Select:\n";
+  EXPECT_EQ(
+      play("pass add it now | Y\npass below cost\npass has charged for this seed\npass Others have taken\n"
+           "open PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 500\ngo IT:1\n"
+           "enter ALF301.SCR | 50 | ALF301.K2 | 430\ngo NA\nenter OTTO\npress F10\nexpect DE empty\n"
+           "press F9\nopen NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\nclick Sale\npress F10\n"
+           "expect NA empty\npress F9\nopen PROCESS\ngo PN\nenter P501\n" +
+           found +
+           "go IT:2\nenter ALF301.K1\ngo TH:2\nenter 25LB BAG\npress F10\nexpect @ = Add:\npress F9\n"
+           "open NV\ngo NV\nenter 1001\n" +
+           found + "press F10\nmessage 430 L ALF301.K1 at\nanswer Y\nexpect @ = Add:\ngo NV\nenter 1001\n" +
+           found +
+           "expect IN:1 = ALF301.K1\nexpect IN:2 empty\nexpect QS:1 = 430\nclick Shipping\n"
+           "expect PK:1 = 25LB BAG\npress F10\nexpect @ = Add:\npress F9\nopen LOT\nenter ALF301.K2\n"
+           "expect ONHAND empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nothing has gone into A32 yet: neither a pound of it nor the treatment is charged.
 TEST_F(seed_counter, bills_nothing_for_a_sheets_line_without_a_quantity) {
   EXPECT_EQ(play("pass add it now | Y\npass below cost\nopen PROCESS\nenter 1,K\ngo IF:1\n"
