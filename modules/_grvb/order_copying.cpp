@@ -107,10 +107,13 @@ static int copy_order_line(bill_block& m, const record_buffer* order, int n, con
 }
 
 std::size_t state_of(const record_buffer* order) {
-  return std::hash<std::string>()(
-      occ_text(order, text::open, 0) + std::string(" ") + occ_text(order, text::unit_cost, 0) +
-      std::string(list_shares_item(occ_text(order, text::status, 1), "0,1") ? " 1 " : " 0 ") +
-      std::to_string(occ_count_values(order, value::purchases)));
+  std::string state = occ_text(order, text::open, 0) + std::string(" ") +
+                      occ_text(order, text::unit_cost, 0) +
+                      std::string(list_shares_item(occ_text(order, text::status, 1), "0,1") ? " 1 " : " 0 ") +
+                      std::to_string(occ_count_values(order, value::purchases));
+  for (int line = occ_count_values(order, value::variety); line; --line)
+    state += " " + std::to_string(occ_value(order, value::variety, line));
+  return std::hash<std::string>()(state);
 }
 
 std::set<mlDMA> orders_on(const bill_block& m) {

@@ -11,9 +11,15 @@ std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
   if (!order) return 0;
   const std::int64_t flags = fixed_int(order, kind.flags) & (kind.completed | ko::flags::voided);
   if (flags == kind.completed) return completed_order;
-  return std::hash<std::string>()(std::string(occ_text(order, kind.order.delivered, 0)) + ' ' +
-                                  occ_text(order, kind.order.price, 0) + ' ' + std::to_string(flags) + ' ' +
-                                  std::to_string(fixed_int(order, kind.last_used)));
+  std::string state = std::to_string(flags) + ' ' + std::to_string(fixed_int(order, kind.last_used));
+  const goods_fields& told = kind.order;
+  for (const int text : {told.delivered, told.price, told.description, told.taxable})
+    if (text) state += std::string(" ") + occ_text(order, text, 0);
+  for (const int value : told.goods)
+    for (int line = occ_count_values(order, value); line; --line)
+      if (const mlDMA at = occ_value(order, value, line))
+        state += ' ' + std::to_string(line) + ':' + std::to_string(at);
+  return std::hash<std::string>()(state);
 }
 
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order) {

@@ -20,6 +20,7 @@ struct goods_fields {
   int goods[4];  // values: item, serial number, lot, location
   int codes = 0;  // texts, where lines can be folded (modules/selling/line_codes.cpp)
   int kits = 0;   // texts, where kits are opened: kit_roles.h
+  int taxable = 0;  // texts, where the order tells that
 };
 
 struct order_kind {
@@ -43,7 +44,7 @@ struct order_kind {
 };
 extern const order_kind sales_orders, purchase_orders;
 
-// Several stations may take the same order or quotation over. What was open of it then, and at which prices,
+// Several stations may take the same order or quotation over. What was open of it then, and on which terms,
 // is noted in short, and who files a document from it after it was changed or used is told, and may stop. 0:
 // nothing was noted.
 std::size_t state_of_order(const order_kind&, const record_buffer* order);

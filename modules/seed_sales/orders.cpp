@@ -238,10 +238,13 @@ static std::size_t prices_of(const record_buffer* order) {
 }
 
 static std::size_t state_of(const record_buffer* order) {
-  return std::hash<std::string>()(occ_text(order, text::open, 0) + std::string(" ") +
-                                  std::to_string(prices_of(order)) +
-                                  std::string(has_code(order, "0,1") ? " 1 " : " 0 ") +
-                                  std::to_string(occ_count_values(order, value::followers)));
+  std::string state = occ_text(order, text::open, 0) + std::string(" ") + std::to_string(prices_of(order)) +
+                      std::string(has_code(order, "0,1") ? " 1 " : " 0 ") +
+                      std::to_string(occ_count_values(order, value::followers)) + " " +
+                      std::to_string(occ_value(order, value::ship_to, 1));
+  for (int line = occ_count_values(order, value::lot); line; --line)
+    state += " " + std::to_string(occ_value(order, value::lot, line));
+  return std::hash<std::string>()(state);
 }
 
 void note_order(seed_sale_block& m, const record_buffer* order) {

@@ -91,8 +91,21 @@ bool is_quotation(const record_buffer* order) {
   return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
 }
 
+// Where the goods go, who has sold them, how they are paid for, and what the customer calls the order.
+static std::size_t state_of_head(const record_buffer* order) {
+  if (!order) return 0;
+  std::string state;
+  for (const int name : {ko::value::ship_to, ko::value::salesman})
+    state += std::to_string(occ_value(order, name, 1)) + ' ';
+  for (const int text :
+       {ko::text::customers_order, ko::text::one_time_name, ko::text::ship_via, ko::text::terms})
+    state += std::string(occ_text(order, text, 0)) + '\n';
+  return std::hash<std::string>()(state);
+}
+
 void note_order(sale_block& m, const record_buffer* order) {
   m.order_state = state_of_order(sales_orders, order);
+  m.order_head = state_of_head(order);
 }
 
 bool order_is_as_noted(sale_block& m, field order) {
@@ -101,7 +114,12 @@ bool order_is_as_noted(sale_block& m, field order) {
   if (!now) return order_is_as_noted(m.order_state, 0, order.text());
   const std::string name =
       (is_quotation(now.get()) ? "Quote " : "Order ") + text_in(now.get(), ko::text::number);
-  return order_is_as_noted(m.order_state, state_of_order(sales_orders, now.get()), name);
+  const std::size_t lines = state_of_order(sales_orders, now.get()), head = state_of_head(now.get());
+  const bool have_lines_changed = m.order_state && m.order_state != lines;
+  if (!have_lines_changed) return order_is_as_noted(m.order_head, head, name);
+  if (!order_is_as_noted(m.order_state, lines, name)) return false;
+  m.order_head = head;
+  return true;
 }
 
 // A customer may have thousands.

@@ -162,8 +162,9 @@ struct sale_block : document_block {
   notes_of_lines<agreed_line> typed_over;
   int lines_marked;  // for these notes
 
-  // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
-  std::size_t order_state;
+  // Of the order or quotation that was taken over, in short: what was open then, and what stood above it. 0:
+  // it doesn't matter.
+  std::size_t order_state, order_head;
 
   refusal name_refused, account_refused, item_refused;
 };

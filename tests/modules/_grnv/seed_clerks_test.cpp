@@ -423,12 +423,15 @@ TEST_F(seed_clerks, ask_before_an_order_is_shipped_twice) {
             "");
 }
 
-TEST_F(seed_clerks, ask_when_an_order_got_another_price_or_seed_while_it_was_invoiced) {
+TEST_F(seed_clerks, ask_when_an_order_got_another_price_place_or_seed_while_it_was_invoiced) {
   EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 10 | CRN4210.4210-F\n" + filed + "press F9\n" +
                  "open NV\nenter OTTO\nclick Shipping\ngo KO:1\nenter 26001\nopen KO\ngo ON\nenter 26001\n" +
                  "go UP:1\nenter 200.00\n" + filed + "press F9\npress F10\n" +
                  "message Order 26001 has been changed\nanswer N\n" +
-                 "go KO:1\nenter 26001\nclick Sale\nexpect UP:1 = 200.0000\nopen KO\ngo ON\nenter 26001\n" +
+                 "go KO:1\nenter 26001\nclick Sale\nexpect UP:1 = 200.0000\n" +
+                 "open KO\ngo ON\nenter 26001\ngo ST\nenter COBB\n" + filed + "press F9\npress F10\n" +
+                 "message Order 26001 has been changed\nanswer N\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 "expect ST = COBB\nopen KO\ngo ON\nenter 26001\n" +
                  "go IN:1\nenter CRN5518\ngo UP:1\nenter 200.00\n" + filed + "press F9\npress F10\n" +
                  "message Order 26001 has been changed\nanswer N\n"),
             "");

@@ -286,13 +286,15 @@ TEST_F(seed_buyer, asks_before_an_order_is_received_twice) {
             "");
 }
 
-TEST_F(seed_buyer, asks_when_an_order_got_another_price_while_its_seed_was_received) {
+TEST_F(seed_buyer, asks_when_an_order_got_another_price_or_seed_while_it_was_received) {
   EXPECT_EQ(company.play("open BQ\nenter BASIN | 500 | CLV12\ngo UC:1\nenter 1.50\n" + filed +
                              "open VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\n"
                              "enter CLV12.C3\nopen BQ\ngo BQ\nenter 3001\ngo UC:1\nenter 1.60\n" +
                              filed +
                              "press F9\npress F10\nmessage Order 3001 has been changed\nanswer N\n"
-                             "go BQ:1\nenter 3001\nclick Invoice\nexpect UP:1 = 1.6000\n",
+                             "go BQ:1\nenter 3001\nclick Invoice\nexpect UP:1 = 1.6000\nopen BQ\ngo BQ\n"
+                             "enter 3001\ngo IN:1\nenter ALF301\ngo UC:1\nenter 1.60\n" +
+                             filed + "press F9\npress F10\nmessage Order 3001 has been changed\nanswer N\n",
                          "IRIS"),
             "");
 }

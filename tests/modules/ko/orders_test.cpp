@@ -219,6 +219,19 @@ TEST_F(orders, that_were_changed_meanwhile_bring_what_they_say_now_when_they_are
       "");
 }
 
+// Both seeds cost the same. What the clerk has typed stays; a note for the packers is none of his business.
+TEST_F(orders, that_got_other_goods_or_another_place_meanwhile_are_not_invoiced_unasked) {
+  const std::string order = "open KO\ngo KO\nenter 2001\n", back = filed + "press F9\npress F10\n",
+                    asked = told("Order 2001 has been changed", "N") + "go KO\nenter 2001\n";
+  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter MILLER | | 10 | VS101\n" + filed +
+                         "open NV\ngo KO\nenter 2001\n" + order + "go IN:1\nenter VS102\n" + back + asked +
+                         "expect IN:1 = VS102\ngo QO:1\nenter 7\n" + order +
+                         "go ST\nenter MILLER-N\ngo BQ\nenter PO-7\n" + back + asked +
+                         "expect ST = MILLER-N\nexpect BQ = PO-7\nexpect QO:1 = 7\n" + order +
+                         "click Details\ngo TN\nenter In paper bags\n" + back + "expect NM empty"),
+            "");
+}
+
 TEST_F(orders, ask_before_they_leave_their_invoices_to_another_customer) {
   const std::string to_miller = "open KO\ngo KO\nenter 2001\ngo NM\nenter MILLER\npress F10\n",
                     asked = "invoiced to BAKER";

@@ -250,7 +250,9 @@ TEST_F(purchase_order, brings_what_it_says_now_when_it_is_named_again) {
                          "enter 12 | RAKE\ngo UC:1\nenter 26.00\n" + filed + "press F9\npress F10\n" +
                          told("Order 3001 has been changed", "N") +
                          "go BQ\nenter 3001\nexpect QR:1 = 12\nexpect IN:1 = RAKE\nexpect UP:1 = 26.0000\n" +
-                         filed),
+                         "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter HOSE\ngo UC:1\nenter 26.00\n" + filed +
+                         "press F9\npress F10\n" + told("Order 3001 has been changed", "N") +
+                         "go BQ\nenter 3001\nexpect IN:1 = HOSE\n" + filed),
             "");
 }
 
