@@ -139,6 +139,7 @@ int select_typed() {
   }
   fx_to_home();
   fx_select(code);
+  if (!*code) fx_keep_rate(0);  // the table's may have been put right since the document was filed
   fx_to_document();
   return 0;
 }

@@ -28,7 +28,8 @@ int fx_convert(int database, std::uint16_t day, const char* code, std::int64_t* 
 int fx_select(const char* code);
 
 // A stored document goes by the rate at which it was booked, whatever the table says of its day by now,
-// unless it gets another day or currency. `screen` is a screen's record; 0: the table's rate.
+// unless it gets another day, or the user empties its currency. `screen` is a screen's record; 0: the table's
+// rate.
 void fx_keep_rate(std::int64_t rate);  // of the document on the screen, once its currency is selected
 std::int64_t fx_kept_rate(record_handle screen, int date_prompt, const char* code);
 

@@ -208,6 +208,23 @@ TEST_F(orders, are_worth_the_same_on_an_invoice_in_another_currency_whose_date_i
             "");
 }
 
+// A Canadian dollar was worth 75 cents, not 57: four shovels were billed at 43.86 each.
+TEST_F(orders, and_invoices_go_by_a_rate_that_was_put_right_when_their_currency_is_emptied_and_typed_again) {
+  const std::string line =
+                        "go FX\nenter CAD\ngo NM\nenter BAKER | | 4 | SHOVEL\nexpect UP:1 = 43.86\n" + filed,
+                    anew =
+                        "expect UP:1 = 43.86\ngo FX\npress Ctrl+A Delete Tab\ngo FX\nenter CAD\n"
+                        "expect UP:1 = 33.33\n" +
+                        filed;
+  ASSERT_EQ(
+      company.play("open RATES\ngo CODE:3\nenter CAD | 12282026 | 0.57\npress F10\ntoday 12292026\n"
+                   "open KO\n" +
+                   line + "open NV\n" + line + "open RATES\ngo RATE:2\npress Ctrl+A\nenter 0.75\n" +
+                   "press F10\nopen KO\ngo KO\nenter 2001\n" + anew + "open NV\ngo NV\nenter 1001\n" + anew),
+      "");
+  EXPECT_EQ(accounts()["4040"], -99'99);
+}
+
 TEST_F(orders, and_quotations_follow_a_customer_a_day_and_a_quantity_that_were_typed_too_late) {
   const std::string lines = "go QO:1\nenter 4 | SHOVEL | 1 | MULCH\ngo NM\n";  // 23.00 and 5.50 for a farm
   ASSERT_EQ(
