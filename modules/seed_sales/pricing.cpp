@@ -281,6 +281,13 @@ static amount price_agreed(const seed_sale_block& m, int line, amount listed) {
   return is_cheaper ? 0 : agreed;
 }
 
+// It costs what the credited invoice has charged. One that went to another customer leaves its memo, but not
+// its price.
+static bool comes_back(const seed_sale_block& m, int line) {
+  const bool was_charged = m.at.credited.link() || !m.at.credited_lines.empty(line);
+  return was_charged && m.at.shipped.quantity(line) < 0;
+}
+
 // False: there is none, and another one stays.
 static bool put_listed_price(const seed_sale_block& m, group_prices& group, const member& one) {
   const bool is_priced = !m.at.price.empty(one.line),
@@ -416,10 +423,7 @@ void note_own_prices(const seed_sale_block& m) {
   const flag_scope quiet(current_pws(), flag::quiet);  // nobody has asked what a table lacks
   std::vector<int> at_list = m.prices_follow ? all_at_list(m) : std::vector<int>();
   std::erase_if(at_list, [&m](int line) {
-    // An invoice that went to another customer leaves its memo, but not its price.
-    const bool was_charged = m.at.credited.link() || !m.at.credited_lines.empty(line);
-    const bool comes_back = was_charged && m.at.shipped.quantity(line) < 0;
-    return m.at.source.link(line) || comes_back;  // what was agreed, or charged, is known
+    return m.at.source.link(line) || comes_back(m, line);  // what was agreed, or charged, is known
   });
   goods_at_hand known(m.database);
   while (!at_list.empty()) {
@@ -489,7 +493,8 @@ void follow_rate(const seed_sale_block& m) {
   const std::vector<int> mixes = mixes_at_parts(m);
   const column prices(0, m.at.price);
   keep_home_money(m, m.at.price);
-  const std::vector<int> at_list = lines_at_list(m);
+  std::vector<int> at_list = lines_at_list(m);
+  std::erase_if(at_list, [&m](int line) { return comes_back(m, line) && charged_before(m, line); });
   for (int line = prices.lines(); line; --line) {  // upwards: discounts go by the item above them
     const amount before = prices.number(line);
     if (std::ranges::count(at_list, line)) {

@@ -37,6 +37,17 @@ TEST_F(seed_counter, leaves_owed_what_a_voided_receipt_had_paid_of_a_cash_sale) 
             "");
 }
 
+// A Canadian dollar is worth 0.80 by then.
+TEST_F(seed_counter, credits_what_was_charged_whichever_day_is_typed) {
+  const std::string brome = " | BRM40.B7\nexpect UP:1 = 4.7733\n";
+  EXPECT_EQ(
+      play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\npress F9\n"
+           "open NV\nenter LINDEN\ngo FX\nenter CAD\ngo QO:1\nenter 100" +
+           brome + "press F10\nexpect NA empty\npress F9\nopen ARMEMO\nclick Details\ngo TO\nenter 1001\n" +
+           "click Sale\ngo QO:1\nenter -7" + brome + "go DT\nenter 03202027\nexpect UP:1 = 4.7733\n"),
+      "");
+}
+
 // Pine pays 255.00 for each of 100 bags, Linden 241.00.
 TEST_F(seed_counter, credits_what_the_right_customer_was_charged) {
   const std::string filed = "press F10\nexpect NA empty\n", corn = " | CRN4210.4210-F\n",
