@@ -15,10 +15,14 @@ std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
   const goods_fields& told = kind.order;
   for (const int text : {told.delivered, told.price, told.description, told.taxable})
     if (text) state += std::string(" ") + occ_text(order, text, 0);
-  for (const int value : told.goods)
-    for (int line = occ_count_values(order, value); line; --line)
+  const auto add = [&](int value) {
+    for (int line = value ? occ_count_values(order, value) : 0; line; --line)
       if (const mlDMA at = occ_value(order, value, line))
         state += ' ' + std::to_string(line) + ':' + std::to_string(at);
+    state += ';';
+  };
+  std::ranges::for_each(told.goods, add);
+  std::ranges::for_each(told.names, add);
   return std::hash<std::string>()(state);
 }
 

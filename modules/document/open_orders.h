@@ -21,6 +21,7 @@ struct goods_fields {
   int codes = 0;  // texts, where lines can be folded (modules/selling/line_codes.cpp)
   int kits = 0;   // texts, where kits are opened: kit_roles.h
   int taxable = 0;  // texts, where the order tells that
+  int names[4] = {};  // values: on a florist's order, who grows the line, ships it, carries it, passes it on
 };
 
 struct order_kind {

@@ -263,7 +263,9 @@ bool credited_is_on_file(const document_block& b, field credited) {
 
 static std::size_t state_of_credited(const record_buffer* sale) {
   if (!sale || is_memo(sale)) return 0;
-  std::string state = occ_text(sale, nv::text::unit_price, 0);
+  std::string state = occ_text(sale, nv::text::unit_price, 0) + std::string(" ") +
+                      occ_text(sale, nv::text::taxable, 0) + ' ' + std::to_string(stored_tax_rate(sale)) +
+                      ' ' + std::to_string(occ_value(sale, nv::value::salesman, 1));
   for (int n = occ_count_values(sale, nv::value::item); n; --n)
     state += ' ' + std::to_string(occ_value(sale, nv::value::item, n));
   return std::hash<std::string>()(state);

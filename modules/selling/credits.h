@@ -103,8 +103,8 @@ void give_back_at_home(const filing&, const record_buffer* sale, const filed_fig
 // deleted since, elsewhere. Another one may stand in its place by now.
 bool credited_is_on_file(const document_block&, field credited);
 
-// Its goods and prices, in short, for a new memo to note when it is named. Where they have been corrected
-// since, or it is void, the clerk is told before he files the memo, and may stop.
+// Its goods, prices, tax and salesman, in short, for a new memo to note when it is named. Where they have
+// been corrected since, or it is void, the clerk is told before he files the memo, and may stop.
 std::size_t state_of_credited(const document_block&, field credited);
 bool credited_is_as_noted(const document_block&, field credited, std::size_t& noted);
 

@@ -390,6 +390,16 @@ TEST(purchases, come_from_the_right_nursery_though_the_order_was_delivered_meanw
             "");
 }
 
+TEST(purchases, that_move_to_another_nursery_while_their_flowers_are_invoiced_are_told) {
+  const marketer_books firm;
+  EXPECT_EQ(firm.company.play("pass sends no orders\nopen KO\nenter GROVE | PO-1 | 10 | ROSE-RED\n" + filed +
+                              "open NV\nenter GROVE\ngo KO\nenter QX100\nopen KO\ngo KO\nenter QX100\n"
+                              "click Nurseries\ngo NU:1\nenter 02\n" +
+                              filed + "press F9\npress F10\n" + told("Order QX100 has been changed", "N") +
+                              "go KO\nenter QX100\nclick Nurseries\nexpect #0:1 = 02\n" + filed),
+            "");
+}
+
 // To send the order itself again would only put right what was bought for the last delivery.
 TEST(purchases, of_a_standing_order_are_made_for_each_copy_of_it) {
   marketer_books firm;

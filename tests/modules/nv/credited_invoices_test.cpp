@@ -519,6 +519,21 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
   EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
 }
 
+// Greenway's yard lies in Minnesota, at 6.875 %.
+TEST_F(corrections,
+       a_credit_is_asked_about_when_its_invoice_was_taxed_elsewhere_or_sold_by_another_meanwhile) {
+  const std::string invoice = "open NV\n" + recall("1001"),
+                    asked = filed + "press F9\npress F10\n" + told("Invoice 1001 has been changed", "N") +
+                            "go TO\nenter 1001\n";
+  ASSERT_EQ(on_invoice("enter BAKER\ngo ST\nenter GREEN-YD\ngo QO:1\nenter 4 | SHOVEL\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 4 | SHOVEL\nclick Details\ngo TO\nenter 1001\n"
+                       "expect TA = 6.88\n" +
+                       invoice + "go ST\npress Ctrl+A Delete Enter\n" + asked + "expect TA = 7.00\n" +
+                       invoice + "go SM\nenter ELI\n" + asked + "click Sale\nexpect SM = ELI\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+}
+
 TEST_F(corrections, a_void_credit_is_asked_about_before_it_gives_back_another_price_than_its_invoice_has) {
   const std::string question = "has got other goods or prices";
   ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 10 | RAKE | 1 | HOSE\n" + filed +
