@@ -309,6 +309,11 @@ static void change_contract(sheet_block& m, const record_buffer* contract, int l
               former = stood_there || line > 1 ? stood_there : m.last_contract;
   const std::vector<int> priced = loads_at_contract_price(m), placed = loads_placed_by_contract(m),
                          packed = loads_packed_as_usual(m);
+  std::vector<booked_line> booked;  // what growers will be paid may have an account of its own
+  if (m.screen->mode == receiving) {
+    m.at.contract.put_link(former);
+    booked = booked_as_usual(m);
+  }
   const int screenings = screenings_charge(m);
   if (line == 1 && m.last_contract != now && has_growers_of(m, m.last_contract)) {
     const typed_cells his({m.at.name});
@@ -325,6 +330,7 @@ static void change_contract(sheet_block& m, const record_buffer* contract, int l
   else
     m.at.contract.clear(line);
   price_loads(m, priced);
+  book_as_usual(m, booked);
   for (const int n : placed) {
     m.to.location.put(place_in_contract(m, m.to.item.link(n), now).location, n);
     offer_place_again(m, m.to, n);
