@@ -174,8 +174,9 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
     if (comes_out_whole(m, n)) as.whole.push_back(n);
     if (is_clean_seed(m, n)) as.cleaned.push_back(n);
     const mlDMA variety = m.from.item.link(n);
-    const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
-    if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
+    const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n),
+               is_copy = is_copy_of(m, n, variety, m.from.lot().link(n)) && !is_typed(m.to.item, n);
+    if (variety && (is_left_out || is_copy)) as.lines.push_back(n);
   }
   return as;
 }

@@ -425,6 +425,14 @@ TEST_F(seed_plant, puts_right_what_was_filed_by_mistake) {
             "");
 }
 
+// Nothing was proposed before: the clerk has told that the seed comes back into its lot.
+TEST_F(seed_plant, keeps_what_comes_out_when_the_process_is_told_last) {
+  EXPECT_EQ(company.play("open PROCESS\ngo IF:1\nenter CLV12.C3\ngo IT:1\nenter CLV12.C3\ngo PR\nenter E\n"
+                         "go QF:1\nenter 500\ngo QT:1\nenter 450\n" +
+                         filed + "go PN\nenter P501\nexpect IT:1 = CLV12.C3\n"),
+            "");
+}
+
 // Clover is counted in pounds, and wheat in bushels. 2.50 was told for what comes out.
 TEST_F(seed_plant, keeps_a_told_cost_when_the_right_seed_has_another_unit) {
   EXPECT_EQ(
