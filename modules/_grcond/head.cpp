@@ -312,6 +312,8 @@ int status_field() {
   sheet_block& m = current_sheet();
   if (m.screen && was_edited() && had("3") && !(letters_of(m) & process::flags::unfinished)) {
     date_as_finished(m, m.at.date, m.at.finished);
+    take_from_where_it_lies(m, m.from);
+    follow_place_of_seed(m);
     spread_costs(m);
   }
   return flag_field();

@@ -150,6 +150,7 @@ int flag_field() {
   const bool was_planned = fixed_int(m.working_record, process::fixed::flags) & is::unfinished;
   if (was_planned && before & is::unfinished && !(now & is::unfinished)) {
     date_as_finished(m, m.at.date);
+    take_from_where_it_lies(m, m.from);
     recost_blend(m);
   }
   if (now & is::bill_of_materials) {

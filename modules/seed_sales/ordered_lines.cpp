@@ -8,6 +8,7 @@
 #include "modules/selling/selling.h"
 #include "orders.h"
 #include "seedstock/order_links.h"
+#include "seedstock/picking.h"
 #include "sums.h"
 #include "typed_head.h"
 
@@ -228,10 +229,10 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
     put_exact_price(m, exact_price(agreed, kept), to);
   else if (!at.price.empty(to))
     put_exact_home_price(m, exact_price(at.price.number(to), kept), to);
+  const mlDMA variety = occ_value(order, value::variety, from), lot = occ_value(order, value::lot, from);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
-  at.location.put(p.location, to);
-  const mlDMA variety = occ_value(order, value::variety, from), lot = occ_value(order, value::lot, from);
+  at.location.put(m.doc_address ? p.location : location_by_now(p.location, lot), to);
   const auto number = [](table_slot table, mlDMA address) { return get::number_of(table, address); };
   at.item.put_linked(number(T_ITEM, variety) + (lot ? "." + number(T_LOT, lot) : ""), variety, to);
   at.lot().put_link(lot, to);

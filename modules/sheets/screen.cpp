@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "grkit/lot_moves.h"
@@ -10,13 +11,16 @@
 #include "modules/document/centres.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
+#include "modules/document/typed.h"
 #include "seedstock/following.h"
 #include "seedstock/lot_lines.h"
+#include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "seedstock/when_filed.h"
 #include "seriesdefs/seriesdefs.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
+#include "tables/name.h"
 #include "tables/seed_entry.h"
 #include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
@@ -282,9 +286,18 @@ void put_letters_of_copy(const document_block& m, field flags) {
   flags.put(flags_to_text(sheet_letters(flags.text()) & kept, text));
 }
 
+static bool was_open(const document_block& m) {
+  return fixed_int(m.working_record, process::fixed::flags) & process::flags::unfinished;
+}
+
+void take_from_where_it_lies(const document_block& m, const sheet_fields& from) {
+  for (int n = was_open(m) ? from.lines() : 0; n; --n)
+    if (!is_typed(from.location, n))
+      from.location.put(location_by_now(from.location.text(n), from.lot().link(n)), n);
+}
+
 void date_as_finished(const document_block& m, field date, field finished) {
-  const bool was_open = fixed_int(m.working_record, process::fixed::flags) & process::flags::unfinished;
-  if (!was_open || date.day() != day_in(m.working_record, process::fixed::date)) return;
+  if (!was_open(m) || date.day() != day_in(m.working_record, process::fixed::date)) return;
   const std::uint16_t told = finished ? finished.day() : 0;
   date.put_day(told ? told : today());
 }
@@ -323,17 +336,28 @@ bool head_accepted(const any_sheet& m, field number, field flags) {
          refuse_filing("You must use F8 to void a document", flags);
 }
 
-// The invoice that has charged for the sheet: it has sold out of one of its lots.
-static std::string invoice_of_sheet(int db, const record_buffer* sheet) {
+// That has charged for the sheet: it has sold out of one of its lots.
+static record_ptr invoice_of_sheet(int db, const record_buffer* sheet) {
   std::set<mlDMA> seen;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::to))
     for (const lot_line& sold : lines_of_lot(db, l.lot ? l.lot : l.variety)) {
       if (sold.kind != cost_of::invoice || !seen.insert(sold.document).second) continue;
-      const record_ptr invoice = read_of(db, T_SEED_INVOICE, sold.document);
-      if (occ_value(invoice.get(), seed_invoice::value::sheet, 1) == head_of(sheet)->address)
-        return "Invoice " + text_in(invoice.get(), seed_invoice::text::number);
+      record_ptr invoice = read_of(db, T_SEED_INVOICE, sold.document);
+      if (occ_value(invoice.get(), seed_invoice::value::sheet, 1) == head_of(sheet)->address) return invoice;
     }
-  return "An invoice";
+  return nullptr;
+}
+
+static std::string name_of_invoice(const record_buffer* invoice) {
+  return invoice ? "Invoice " + text_in(invoice, seed_invoice::text::number) : "An invoice";
+}
+
+// " Rusk Farms", when the seed turns out to be somebody else's
+static std::string wrongly_charged(const any_sheet& m, const record_buffer* invoice) {
+  const mlDMA owner = labelled("NA").link(),
+              charged = occ_value(journal_of(invoice).get(), tj::value::name, 1);
+  const bool is_another = owner != occ_value(m.stored_tj, tj::value::name, 1) && charged && charged != owner;
+  return is_another ? " " + text_in(read_of(m.database, T_NAME, charged).get(), name::text::name) : "";
 }
 
 static bool is_billed(const any_sheet& m) {
@@ -342,16 +366,20 @@ static bool is_billed(const any_sheet& m) {
 
 bool may_take_back(const any_sheet& m) {
   if (!is_billed(m)) return true;
-  const std::string question = invoice_of_sheet(m.database, m.working_record) +
-                               " has charged for this seed, and stays.\rTake the process back anyway";
+  const record_ptr invoice = invoice_of_sheet(m.database, m.working_record);
+  const std::string question =
+      name_of_invoice(invoice.get()) + " has charged for this seed, and stays.\rTake the process back anyway";
   return ask_yes_no(message::plain, question.c_str());
 }
 
 void tell_of_invoice(const any_sheet& m) {
   if (!m.changed || !is_billed(m)) return;
-  const std::string invoice = invoice_of_sheet(m.database, m.working_record);
-  show_alert(alert::plain, (invoice + " has charged for this seed.\rIf quantity or price have changed, "
-                                      "file that again, too.")
+  const record_ptr invoice = invoice_of_sheet(m.database, m.working_record);
+  const std::string wrong = wrongly_charged(m, invoice.get()),
+                    what = wrong.empty() ? "\rIf quantity or price have changed, file that again, too."
+                                         : "\rPut that right there, too.";
+  show_alert(alert::plain, with_backslashes(name_of_invoice(invoice.get()) + " has charged" + wrong +
+                                            " for this seed." + what)
                                .c_str());
 }
 

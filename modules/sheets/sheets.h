@@ -209,6 +209,8 @@ std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which 
 // A sheet that was stored unfinished is finished now: its goods move today, or on the day that `finished`
 // tells, unless somebody has just typed another date.
 void date_as_finished(const document_block&, field date, field finished = {});
+// Its seed may lie elsewhere by then.
+void take_from_where_it_lies(const document_block&, const sheet_fields& from);
 // Of a sheet that has become a new one: a copy is a template, or unfinished, as the other was. One that was
 // begun from a memorized sheet isn't.
 void put_letters_of_copy(const document_block&, field flags);

@@ -212,6 +212,18 @@ std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for) {
   return main ? main->name : "";
 }
 
+std::string location_by_now(const std::string& location, mlDMA lot) {
+  if (location.empty() || !lot) return location;
+  bool lies_elsewhere = false;
+  for (const stocked_place& place : stocked_places(seed_goods(lot, current_database()).record())) {
+    const std::string there = SeparateHowpak(place.name).location;
+    if (place.stock <= 0 || there.empty()) continue;
+    if (!text_compare_nocase(there.c_str(), location.c_str())) return location;
+    lies_elsewhere = true;
+  }
+  return lies_elsewhere ? SeparateHowpak(main_place_of(lot)).location : location;
+}
+
 row_list list_of_varieties() {
   return {"Varieties",
           "inventory",

@@ -39,6 +39,9 @@ mlDMA pick_lot(const seed_goods& variety, const seed_pick&, std::string* place);
 // The only place that a lot has; of several the one where most of it lies in the lot's own package. Where it
 // lies only because of `but_for` doesn't count.
 std::string main_place_of(mlDMA lot, const std::vector<lot_move>& but_for = {});
+// A document that was to take the lot from there is carried out now: nothing may be left there, as the seed
+// was brought elsewhere or has never lain there.
+std::string location_by_now(const std::string& location, mlDMA lot);
 // 0, after a message: it can't be. Without a package it has the variety's.
 mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit,
                const std::string& package = "");

@@ -441,4 +441,21 @@ TEST_F(seed_plant, keeps_a_told_cost_when_the_right_seed_has_another_unit) {
                    "expect AT:1 = 2.5000\nexpect U2:1 = B\n"),
       "");
 }
+// Ordered, and planned for a blend, when it lay in WH2. Then all of it was brought to WH1.
+TEST_F(seed_plant, takes_seed_from_where_it_was_brought_since_it_was_ordered) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 300 | ALF301.A27\n"
+                   "press F10\nexpect NA empty\npress F9\nopen BLEND\ngo FL\nenter 3\ngo IF:1\n"
+                   "enter ALF301.A27 | 100\nexpect FLO:1 = WH2\ngo IT:1\nenter PLOT1.F1\n" +
+                   filed +
+                   "press F9\nopen PROCESS\nenter 7\ngo IF:1\nenter ALF301.A27 | 9500\ngo TLO:1\n"
+                   "enter WH1\n" +
+                   filed +
+                   "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\n"
+                   "expect IN:1 = ALF301.A27\nexpect LOC:1 = WH1\npress F10\nexpect NA empty\npress F9\n"
+                   "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\ngo FL\npress Ctrl+A Delete Enter\n"
+                   "expect FLO:1 = WH1\npress F10\nexpect @ = Add:\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
 }

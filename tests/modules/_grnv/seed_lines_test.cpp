@@ -188,7 +188,10 @@ TEST_F(seed_counter, sells_the_lot_that_is_right_on_a_billed_sheet) {
            found +
            "expect IN:1 = ALF301.K1\nexpect IN:2 empty\nexpect QS:1 = 430\nclick Shipping\n"
            "expect PK:1 = 25LB BAG\npress F10\nexpect @ = Add:\npress F9\nopen LOT\nenter ALF301.K2\n"
-           "expect ONHAND empty\n"),
+           "expect ONHAND empty\npress F9\nopen PROCESS\ngo PN\nenter P501\n" +
+           found +
+           "go NA\nenter RUSK\npress F10\nmessage Invoice 1001 has charged Otto & Sons Turf for\nanswer\n"
+           "expect @ = Add:\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
