@@ -67,6 +67,18 @@ struct divided_lines {
 // Lines of a document that the invoice has billed, in their order.
 std::vector<int> lines_billed_by(const record_buffer* document, int invoices, mlDMA invoice);
 
+// Billed lines that are for another job now. The jobs of a bill have the same customer.
+struct moved_line {
+  mlDMA invoice;
+  std::size_t place;  // among the document's lines that this invoice has billed
+  int line, former_line;
+};
+std::vector<moved_line> lines_for_other_jobs(const charged_lines& now, const charged_lines& before);
+
+// Whoever puts the job of a billed line right: the sale and its cost are posted to that, too, unless somebody
+// has named another one on the invoice.
+bool renew_billed_jobs(const charged_lines& now, const charged_lines& before);
+
 // What the customer was charged for a line is told by its invoice: the line may have changed since, and the
 // invoice, too. Each invoice is read once.
 struct billed_amounts {

@@ -203,6 +203,20 @@ mlDMA job_charged(int db, const charge_line& charge) {
   return charged_lines{document.get(), fields, nullptr, journal.get()}.job(charge.line);
 }
 
+// The lines of the invoice that bill the document, in the order of the document's lines.
+std::vector<int> lines_billing(const record_buffer* invoice, mlDMA document) {
+  std::vector<std::pair<int, int>> billed;  // line of the document, as it was, and of the invoice
+  int n = 0;
+  for (const charge_line& charge : charges_on(invoice)) {
+    ++n;
+    if (charge.document == document) billed.emplace_back(charge.line, n);
+  }
+  std::ranges::sort(billed);
+  std::vector<int> lines;
+  for (const auto& [_, line] : billed) lines.push_back(line);
+  return lines;
+}
+
 // An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
 // alike, so that the entry balances whatever they are.
 struct billing_invoice {
@@ -219,11 +233,22 @@ struct billing_invoice {
   }
   // Accounts stay where somebody has chosen them on the invoice. `former`: that of the charge.
   void put_sales_account(int line, mlDMA account, mlDMA former) {
+    if (account == former) return;
+    const mlDMA now = own_or_usual(account, defaults::accounts::sales);
     const int posting = posting_in(invoice, nv::text::sales_posting, line);
-    const bool is_of_charge = posting && former && posted_account(journal.get(), posting).account == former;
-    if (!is_of_charge || !account || account == former) return;
-    occ_put_value(journal.get(), tj::value::account, posting, account);
+    if (!posting || !now ||
+        posted_account(journal.get(), posting).account != own_or_usual(former, defaults::accounts::sales))
+      return;
+    occ_put_value(journal.get(), tj::value::account, posting, now);
     changed = true;
+  }
+  void put_job(int line, mlDMA job, mlDMA former) {
+    for (const int postings : {nv::text::sales_posting, nv::text::cost_posting}) {
+      const int posting = posting_in(invoice, postings, line);
+      if (!posting || occ_value(journal.get(), tj::value::job, posting) != former) continue;
+      occ_put_value(journal.get(), tj::value::job, posting, job);
+      changed = true;
+    }
   }
   // So do words. They are no figure, so a closed period is no reason to refuse the charge.
   void put_text(int line, const std::string& text, const std::string& former) {
@@ -278,10 +303,12 @@ struct billing_invoice {
   }
   composite_account with_centres_of_sale(int line, mlDMA account) const {
     composite_account a = posted_account(journal.get(), posting_in(invoice, nv::text::sales_posting, line));
-    a.account = account ? account
-                        : occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts,
-                                    defaults::accounts::cost_of_sales);
+    a.account = own_or_usual(account, defaults::accounts::cost_of_sales);
     return a;
+  }
+  mlDMA own_or_usual(mlDMA account, int usual) const {
+    if (account) return account;
+    return occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts, usual);
   }
 };
 
@@ -508,14 +535,8 @@ bool renew_billed_costs(int db, const record_buffer* document, const record_buff
   for (const mlDMA at : invoices_billing(document)) {
     const record_ptr invoice(rcredl(db, at));
     if (!invoice) return false;
-    std::vector<std::pair<int, int>> billed;  // line of the document, as it was, and of the invoice
-    int n = 0;
-    for (const charge_line& charge : charges_on(invoice.get())) {
-      ++n;
-      if (charge.document == address) billed.emplace_back(charge.line, n);
-    }
-    std::ranges::sort(billed);
-    const std::vector<int> now = lines_billed_by(document, fields.invoice, at),
+    const std::vector<int> billed = lines_billing(invoice.get(), address),
+                           now = lines_billed_by(document, fields.invoice, at),
                            had = before ? lines_billed_by(before, fields.invoice, at) : std::vector<int>();
     billing_invoice i(db, invoice.get());
     if (!i.journal) return false;
@@ -523,17 +544,44 @@ bool renew_billed_costs(int db, const record_buffer* document, const record_buff
       const job_charge charge{.line = now[k], .booked = booked_in(db, document, now[k]).value_or(0)};
       const composite_account account = account_in_progress(db, fields.kind, document, charge);
       if (k < had.size()) {
-        i.put_sales_account(billed[k].second, occ_value(document, fields.sales_account, now[k]),
+        i.put_sales_account(billed[k], occ_value(document, fields.sales_account, now[k]),
                             occ_value(before, fields.sales_account, had[k]));
-        i.put_text(billed[k].second, text_of_charge(document, now[k]), text_of_charge(before, had[k]));
+        i.put_text(billed[k], text_of_charge(document, now[k]), text_of_charge(before, had[k]));
       }
       if (account.account)
         i.put_cost(
-            billed[k].second, charge.booked, account, occ_value(document, fields.cost_account, now[k]),
+            billed[k], charge.booked, account, occ_value(document, fields.cost_account, now[k]),
             k < had.size() ? std::optional(occ_value(before, fields.cost_account, had[k])) : std::nullopt);
       else
-        i.take_cost_off(billed[k].second);
+        i.take_cost_off(billed[k]);
     }
+    if (!i.write()) return false;
+  }
+  return true;
+}
+
+std::vector<moved_line> lines_for_other_jobs(const charged_lines& now, const charged_lines& before) {
+  std::vector<moved_line> moved;
+  for (const mlDMA invoice : invoices_billing(now.document)) {
+    const std::vector<int> lines = lines_billed_by(now.document, now.fields.invoice, invoice),
+                           had = lines_billed_by(before.document, now.fields.invoice, invoice);
+    for (std::size_t k = 0; k < std::min(lines.size(), had.size()); ++k)
+      if (const mlDMA job = now.job(lines[k]); job && job != before.job(had[k]))
+        moved.push_back({invoice, k, lines[k], had[k]});
+  }
+  return moved;
+}
+
+bool renew_billed_jobs(const charged_lines& now, const charged_lines& before) {
+  const int db = now.document->database;
+  for (const moved_line& moved : lines_for_other_jobs(now, before)) {
+    const record_ptr invoice(rcredl(db, moved.invoice));
+    if (!invoice) return false;
+    billing_invoice i(db, invoice.get());
+    if (!i.journal) return false;
+    const std::vector<int> billed = lines_billing(invoice.get(), head_of(before.document)->address);
+    if (moved.place < billed.size())
+      i.put_job(billed[moved.place], now.job(moved.line), before.job(moved.former_line));
     if (!i.write()) return false;
   }
   return true;

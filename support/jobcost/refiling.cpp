@@ -35,13 +35,22 @@ std::map<mlDMA, std::set<mlDMA>> jobs_billed(const charged_lines& of) {
   return jobs;
 }
 
+// The job that the invoice was made from, and those below it, have the same customer.
+bool is_billed_with(int db, mlDMA invoice, mlDMA job) {
+  bool found = false;
+  for_each_in_tree(db, job_billed_with(record_ptr(rcred(db, invoice)).get()),
+                   [&](const record_buffer* r) { found |= head_of(r)->address == job; });
+  return found;
+}
+
 // Another job's customer would never be charged for a line that somebody else was. None may have it at all.
 bool keeps_jobs(const charged_lines& now, const charged_lines& before) {
   const auto billed_before = jobs_billed(before);
   return std::ranges::all_of(jobs_billed(now), [&](const auto& of) {
     const auto known = billed_before.find(of.first);
     return std::ranges::all_of(of.second, [&](mlDMA job) {
-      return !job || (known != billed_before.end() && known->second.contains(job));
+      return !job || (known != billed_before.end() && known->second.contains(job)) ||
+             is_billed_with(now.document->database, of.first, job);
     });
   });
 }
@@ -207,6 +216,13 @@ std::map<charged_goods, billed_pieces> pieces_billed(const charged_lines& lines)
 // The invoice stays as it is: the customer has paid for what has come back.
 void tell_of_credit_due(const charged_lines& now, const charged_lines& before) {
   std::map<charged_goods, billed_pieces> had = pieces_billed(before);
+  const divided_lines lines{now}, former{before};
+  for (const moved_line& moved : lines_for_other_jobs(now, before)) {
+    const amount pieces = std::abs(before.quantity(moved.former_line));
+    billed_pieces &left = had[former.of(moved.former_line)], &joined = had[lines.of(moved.line)];
+    left = {left.billed - pieces, left.there - pieces};
+    joined = {joined.billed + pieces, joined.there + pieces};
+  }
   for (const auto& [goods, pieces] : pieces_billed(now)) {
     if (pieces.there >= std::min(had[goods].billed, had[goods].there)) continue;
     const char* more = now.fields.kind == charge_kind::stock
@@ -274,7 +290,7 @@ bool keeps_billing(record_buffer* now, const record_buffer* before, const std::v
   for (int line = occ_count_values(now, fields.invoice); is_agreed && line; --line)
     has_agreed_hours |= occ_value(now, fields.invoice, line) && is_agreed(line);
   if (!has_agreed_hours) tell_of_credit_due(lines, had);
-  return true;
+  return renew_billed_jobs(lines, had);
 }
 
 bool may_take_back(const record_buffer* document) {

@@ -219,6 +219,43 @@ TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
   EXPECT_EQ(accounts(), sold);
 }
 
+// The second day, and the second load, had been for the hay barn itself, not for its footings. And that load
+// was part of a repair.
+TEST_F(jobs, have_sales_and_costs_on_the_right_one_when_a_billed_line_was_for_another) {
+  const auto jobs_sold = [this] {
+    std::multiset<std::string> sold;
+    const record_ptr journal = journal_of(read(T_INVOICE, "1001").get());
+    for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+      if (const std::string account = name_of(T_GL, occ_value(journal.get(), tj::value::account, n));
+          account[0] == '4' || account[0] == '5')
+        sold.insert(name_of(T_JOB, occ_value(journal.get(), tj::value::job, n)));
+    return sold;
+  };
+  const std::string filed = "press F10\nexpect @ = Add:\n";
+  ASSERT_EQ(company.play(june +
+                         "open TIMETICKET\nenter WADE | 06012026 | 06142026\ngo DT\n"
+                         "enter 06012026 | +J100 | 8 | 12 |\nenter 06022026 | +J100-1 | 8 | 12 |\n" +
+                         filed +
+                         "open VB\nenter IRONWOOD\ngo QO:1\nenter 1\ngo DS:1\nenter Gravel\ngo UP:1\n"
+                         "enter 100.00\ngo AC:1\nenter 1250+J100-1\ngo QO:2\nenter 1\ngo DS:2\nenter Sand\n"
+                         "go UP:2\nenter 50.00\ngo AC:2\nenter 1250+J100-1\nclick Jobs\ngo JAM:1\n"
+                         "enter 150.00\ngo JAM:2\nenter 150.00\n" +
+                         filed + open_job + job("J100") + "click Billing\ngo IS\ngo SA\npress F7\n" +
+                         told("Selected for this billing") + "expect screen NV\n"),
+            "");
+  EXPECT_EQ(jobs_sold().count("J100-1"), 6u);
+  const amount repairs = accounts()["4060"];
+  EXPECT_EQ(company.play(june + "open TIMETICKET\nenter WADE\ngo GL:2\npress Home Delete x12\nenter +J100\n" +
+                         filed +
+                         "open VB\npress F2\nexpect @ = Select:\ngo AC:2\npress Home Delete x12\n"
+                         "enter 1250+J100\nclick Jobs\ngo PSA:2\nenter 4060\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts()["4060"], repairs - 150'00);
+  EXPECT_EQ(jobs_sold().count("J100-1"), 2u);
+  EXPECT_EQ(jobs_sold().count("J100"), 6u);
+}
+
 TEST_F(jobs, keep_what_was_billed_on_the_documents_that_have_charged_it) {
   ASSERT_EQ(company.play(day()), "");
   const std::string purchase = june + "open VB\npress F2\nexpect @ = Select:\n",
