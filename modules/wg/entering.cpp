@@ -280,7 +280,6 @@ static void follow_original(const wg_block& b, int copy) {
   if (is_typed(b.at.rate, copy)) mark_rate_from_above(b.at, copy);
 }
 
-// The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();
   if (!document_edited(b)) return 0;
@@ -288,9 +287,8 @@ int line_deleted() {
   int line = current_line();
   if (!is_in_lines(at.date)) return 0;
   for (const field what : {at.account, at.category}) hand_on(what, line);
-  if (!is_split_off(at, line))
-    for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);
+  drop_overtime(b, who, line);
   if (kind_of(at, line) & pay_kind::salary) line = hand_salary_on(b, who, line, at.rate.number(line));
   const amount lost = regular_hours(b, who, line);
   at.hours.put("", line);

@@ -280,27 +280,38 @@ static int limits_of(const worker& who, std::uint32_t kind) {
   return who.counts(kind) ? 2 : kind & overtime ? 1 : 0;
 }
 
-// It stands between the line above, which it is a copy of, and that one's overtime: no full day has room for
-// both.
-static bool is_new_copy(const wg_block& b, const worker& who, int line, const std::string& before) {
+// Whether it stands between the line above, which it is a copy of, and that one's overtime: no full day has
+// room for both. `all`: the hours of both, and of the others.
+static bool is_new_copy(const wg_block& b, int line, const std::string& day, const worked& all) {
   const ticket_fields& at = b.at;
   const auto is_same = [&](field f) { return f.text(line - 1) == f.text(line); };
-  if (line == 1 || is_split_off(at, line - 1) || at.date.text(line - 1) != before ||
-      !std::ranges::all_of(std::array{at.hours, at.from, at.to, at.rate, at.kind, at.account}, is_same))
-    return false;
-  const std::uint16_t day = date_text_to_day(before.c_str()), first = at.first_day.day();
-  const worked others = hours_around(b, who, day);
+  return line > 1 && !is_split_off(at, line - 1) && at.date.text(line - 1) == day &&
+         std::ranges::all_of(std::array{at.hours, at.from, at.to, at.rate, at.kind, at.account}, is_same) &&
+         ((b.limits.day >= 0 && all.day > b.limits.day) || (b.limits.week >= 0 && all.week > b.limits.week));
+}
+
+// Its day was another one before.
+static bool was_new_copy(const wg_block& b, const worker& who, int line, const std::string& before) {
+  const std::uint16_t day = date_text_to_day(before.c_str()), first = b.at.first_day.day();
+  worked all = hours_around(b, who, day);
   const amount own = regular_hours(b, who, line);
-  const bool stays_in_week = week_of(day_of(at, line), first) == week_of(day, first);
-  return (b.limits.day >= 0 && others.day + own > b.limits.day) ||
-         (b.limits.week >= 0 && others.week + (stays_in_week ? 0 : own) > b.limits.week);
+  all.day += own;
+  if (week_of(day_of(b.at, line), first) != week_of(day, first)) all.week += own;
+  return is_new_copy(b, line, before, all);
+}
+
+void drop_overtime(const wg_block& b, const worker& who, int line) {
+  const std::string day = b.at.date.text(line);
+  if (!is_split_off(b.at, line) &&
+      !is_new_copy(b, line, day, hours_around(b, who, date_text_to_day(day.c_str()))))
+    take_overtime_back(b, line);
 }
 
 int move_hours(const wg_block& b, const worker& who, int line, const std::string& before) {
   const ticket_fields& at = b.at;
   const std::string now = at.date.text(line);
   if (before.empty() || before == now || at.hours.empty(line)) return line;
-  if (!is_split_off(at, line) && !is_new_copy(b, who, line, before))
+  if (!is_split_off(at, line) && !was_new_copy(b, who, line, before))
     for (const int n : overtime_of(at, line, before)) at.date.put(now, n);
   if (is_split_off(at, line)) {  // it goes without the line above
     const int above = line_above(at, line, before);

@@ -162,6 +162,7 @@ void pay_alike(const wg_block&, const worker&, int line, former_rate);
 bool is_no_day(const wg_block&, int line);                         // it has more hours than that
 bool is_paid_above(const ticket_fields&, int line, amount shown);  // a line above has that rate
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off
+void drop_overtime(const wg_block&, const worker&, int line);  // that was split off a line which goes
 // The lines that were split off. day: that which it had before; "": its own.
 std::vector<int> overtime_of(const ticket_fields&, int line, std::string day = "");
 void find_split_off(const ticket_fields&);                     // of an older ticket

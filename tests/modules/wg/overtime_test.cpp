@@ -71,7 +71,8 @@ TEST_F(time_ticket, takes_overtime_to_another_day_though_the_line_above_has_as_m
       "");
 }
 
-// Eli's first day was a mistake, and so were Petra's twelve hours: six of overtime are left to her.
+// Eli's first day was a mistake, and so were Petra's twelve hours, four of them overtime: the six that were
+// typed as such are left to her. Wade's five hours stood there twice.
 TEST_F(time_ticket, loses_neither_salary_nor_overtime_with_a_line_that_goes) {
   EXPECT_EQ(company.play(new_ticket +
                          "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\n"
@@ -82,8 +83,13 @@ TEST_F(time_ticket, loses_neither_salary_nor_overtime_with_a_line_that_goes) {
   EXPECT_EQ(company.play("pass make O/T line | Y\n" + new_ticket +
                          "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 12\ngo DT:3\n"
                          "enter 06012026\ngo CD:3\nenter 1\ngo UN:3\nenter 6\nexpect CD:3 = 2\ngo UN:1\n"
-                         "press Ctrl+Delete\ngo UN:1\npress Ctrl+Delete\nexpect CD:1 = 1\n"
-                         "expect TW = 159.78\n" +
+                         "press Ctrl+Delete\nexpect CD:1 = 1\nexpect TW = 159.78\n" +
+                         kept +
+                         "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 5\n"
+                         "enter 06012026 | | | | 5\nexpect TW = 286.00\ngo UN:2\npress Ctrl+Delete\n"
+                         "expect UN:2 empty\nexpect TW = 130.00\ngo UN:1\npress Home Delete x9\nenter 10\n"
+                         "go UN:1\npress Ctrl+G\nexpect UN:3 = 2.00\ngo UN:2\npress Ctrl+Delete\n"
+                         "expect UN:1 = 8.00\nexpect UN:2 = 2.00\nexpect TW = 286.00\n" +
                          kept),
             "");
 }
