@@ -88,11 +88,12 @@ std::optional<amount> dearer_by_now(const document_block& b, const short_line& o
   return rounded_quotient(more, get::cent) + rest;
 }
 
-// What was moved before stays on its day. Else it is that of the bill, unless the goods were taken later.
+// What was moved before is put right on its day, while that is open. Else it is that of the bill, unless the
+// goods were taken later.
 std::uint16_t day_of_charge(int db, const record_buffer* entry, std::uint16_t billed, std::uint16_t taken) {
   const int last = occ_count_values(entry, journal_links);
   const record_ptr before = last > 2 ? read_of(db, T_TJ, occ_value(entry, journal_links, last)) : nullptr;
-  return before ? day_in(before.get(), tj::fixed::date) : day_of_correction(std::max(billed, taken));
+  return day_of_correction(before ? day_in(before.get(), tj::fixed::date) : std::max(billed, taken));
 }
 
 bool may_be_charged(int db, const found_document& found, const record_buffer* entry) {

@@ -1,8 +1,8 @@
 // A month of the whole firm: four stations do all kinds of work at once, by chance, and now and then one of
 // them is switched off. Whatever they do, the balance sheet balances, and what customers and vendors owe, the
 // stock, the work in progress and the payroll's liabilities are each what their accounts say. At its end all
-// employees are paid, the next month is opened, and the balance sheet is printed. With TEST_SECONDS it goes
-// on for that long; TEST_SEED chooses another run.
+// employees are paid, the next month is opened, and the balance sheet is printed. What is done then leaves
+// the closed month as it was. With TEST_SECONDS each goes on for that long; TEST_SEED chooses another run.
 #include <regex>
 
 #include "jobcost/charges.h"
@@ -30,6 +30,7 @@ struct station : clerk {
   foreman jobs{firm, 5, place, of};
   counter_clerk counter{firm, 8, place, of};
   paymaster payroll{firm, 6, place % 2, 2};
+  std::string today = "06152026";
 
   station(const invoices& at, std::size_t n) : clerk(at, 7, n, stations) { purchases.order = "3002"; }
 
@@ -55,7 +56,9 @@ struct station : clerk {
     payments.begin_sitting();
     counter.begin_sitting();
     payroll.begin_sitting();
-    std::string steps = "today 06152026\npass Filing broke off\npass Another user has just changed\n" +
+    std::string steps = "today " + today +
+                        "\npass outside current period | N\npass Filing broke off\n"
+                        "pass Another user has just changed\n" +
                         sales.may_hear + purchases.may_hear + journal.may_hear + payments.may_hear +
                         jobs.may_hear + counter.may_hear + payroll.may_hear();
     while (deeds--) steps += deed() + "press F9\n";
@@ -117,6 +120,20 @@ struct month : invoice {
       });
     return open;
   }
+  // What statements of June show.
+  figures posted_by_june() const {
+    figures found;
+    for (const mlDMA at : all(T_TJ)) {
+      const record_ptr journal = read_of(db, T_TJ, at);
+      const bool counts = day_in(journal.get(), tj::fixed::date) <= date_text_to_day("06302026") &&
+                          !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
+      for (int n = counts ? occ_count(journal.get(), tj::text::amount) : 0; n; --n)
+        add(found, name_of(T_GL, occ_value(journal.get(), tj::value::account, n)),
+            number_in(journal.get(), tj::text::amount, n));
+    }
+    return found;
+  }
+
   // Withheld for others, and the employer's own share, less what was paid of it, by account.
   figures owed_by_payroll() const {
     figures owed;
@@ -191,6 +208,14 @@ TEST_F(month, of_all_work_at_once_leaves_the_books_right) {
   work_at_once(company, at, 8, 3.5, [&] { expect_books_agree(); });
   if (HasFailure()) return;
   end_month();
+
+  // Whatever is put right in July, also what June's goods have cost, is July's.
+  const figures june = posted_by_june();
+  for (station& s : at) s.today = "07152026";
+  work_at_once(company, at, 8, 3.5, [&] {
+    expect_books_agree();
+    EXPECT_EQ(posted_by_june(), june);
+  });
 }
 
 }

@@ -672,6 +672,30 @@ TEST(goods_that_cost_a_part_of_their_price, still_do_when_an_earlier_bill_is_put
             right);
 }
 
+// December's statements are printed. What its bill turns out to say in January is January's.
+TEST(goods_that_were_taken_for_a_job_before_their_bill_came, cost_it_no_more_in_a_closed_year) {
+  const auto work_in_progress = [](const std::string& corrected) {
+    costed_firm firm;
+    firm.after(oldest_first, "today 12302026\nopen INVJOB\nenter 120 | RAKE | 1230+J100\n" + filed +
+                                 buy("50", "RAKE", "13.00") + corrected);
+    std::map<bool, amount> posted;  // by whether it is January's
+    for (const mlDMA at : firm.all(T_TJ)) {
+      const record_ptr journal = read_of(firm.db, T_TJ, at);
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (firm.name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1250")
+          posted[day_in(journal.get(), tj::fixed::date) > date_text_to_day("12312026")] +=
+              number_in(journal.get(), tj::text::amount, n);
+    }
+    return posted;
+  };
+  using by_year = std::map<bool, amount>;
+  EXPECT_EQ(work_in_progress(""), (by_year{{false, 1'460'00}}));
+  EXPECT_EQ(work_in_progress("today 01022027\nopen PERIOD\nenter 01012027\npress F10\n"
+                             "pass outside current period | Y\nopen VB\npress F2\ngo UP:1\nenter 15.00\n" +
+                             filed),
+            (by_year{{false, 1'460'00}, {true, 40'00}}));
+}
+
 // Three rakes went out at a typed value and five came in: the two that were found had the bill's cost.
 TEST(a_mistyped_bill, leaves_an_entry_balanced_that_brings_more_than_it_takes_at_a_typed_value) {
   after(oldest_first,
