@@ -490,7 +490,7 @@ bool correction::apply(amount cost, amount worth) {
 // The questions ---------------------------------------------------------------------------------------------
 
 bool is_in_period(std::uint16_t day, int kind) {
-  if (is_open(day)) return true;
+  if (is_open(day) || !period_is_locked()) return true;
   show_alert(alert::refusal, kind == cost_of::invoice
                                  ? "Document date is outside current period.\rYou can't make this adjustment."
                                  : "Document date is outside current period\rYou can't make this adjustment");
@@ -582,7 +582,7 @@ bool may_change_costs() {
 
 bool is_open(std::uint16_t day) {
   std::uint16_t last = 0;
-  return (day >= current_period(&last) && (!last || day <= last)) || !period_is_locked();
+  return day >= current_period(&last) && (!last || day <= last || !period_is_locked());
 }
 
 bool may_change_worth(int db, const lot_line& l) {

@@ -306,16 +306,16 @@ struct buyer_of_a_closed_month : seed_buyer {
     return "open VB\nenter BASIN | K-1 | " + std::to_string(pounds) + " | ALF301.K1\ngo UP:1\nenter " +
            price + "\n" + day(60) + filed + "press F9\n";
   }
-  void close_month() {
+  void close_month(const char* refuses_others = "Y") {
     ASSERT_TRUE(set_period(company.open(), static_cast<std::uint16_t>(today() - 30), 0));
-    ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(current_database(), "LOCK PERIOD", "Y"));
+    ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(current_database(), "LOCK PERIOD", refuses_others));
     sign_off();
     company.close();
   }
 };
 
 // Of two sales the first lies in a closed month. What it has cost too little is a variance, so the second one
-// costs what was paid.
+// costs what was paid: also where the month's documents may still be changed, but what follows isn't asked.
 TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   EXPECT_EQ(company.play(without_standard_cost + first_bought(1000, "2.00") + sold(100, 50) + sold(100, 0) +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
@@ -323,7 +323,7 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
                              "expect NM empty\n",
                          "IRIS"),
             "");
-  close_month();
+  close_month("N");
   const std::string kept = "message Outside current period, these keep their cost:\n";
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
                              "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
