@@ -253,6 +253,9 @@ void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   put_first(m, brought, ahead);
 }
 
+// With an order, where that may have lost its line since.
+bool has_come(const nv_block& m, int line) { return m.at.order_line.number(line) != 0; }
+
 // That the clerk has added, or given another item. Components go with their kit.
 std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   const open_lines ordered(sales_orders, order);
@@ -262,7 +265,8 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
     if (is_blank(m, line)) continue;
     const int from = ordered.line_numbered(m.at.order_line.number(line));
     if (!is_component(m, line))
-      is_added = !from || (ordered.goods[from].item != m.at.item.link(line) && is_typed(m.at.item, line));
+      is_added = !has_come(m, line) ||
+                 (from && ordered.goods[from].item != m.at.item.link(line) && is_typed(m.at.item, line));
     if (is_added) added.push_back(line);
   }
   return added;
@@ -271,7 +275,8 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
 // A wrong order was named first. Its lines go again, and so does what an account that was typed there has
 // meant for the next ones. Gives how many lines of the clerk's own stood ahead of them; none: all stay. A
 // filed invoice keeps them where the right one has nothing to ship. And where that has goods that the clerk
-// has added, he may have made the lines into its own already; or it is the same order, changed since.
+// has added, he may have made the lines into its own already; or it is the same order, changed since, and he
+// has given one of its lines another item.
 std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
@@ -281,7 +286,8 @@ std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right)
     return m.at.item.link(line) && occ_locate_value(right, ko::value::item, m.at.item.link(line));
   };
   const bool is_same = m.brought_by == head_of(right)->address;
-  if (std::ranges::any_of(added, is_ordered) || (is_same && !added.empty())) return {};
+  const auto is_own_by_now = [&](int line) { return is_ordered(line) || (is_same && has_come(m, line)); };
+  if (std::ranges::any_of(added, is_own_by_now)) return {};
   int ahead = 0;
   while (ahead < std::ssize(added) && added[ahead] == ahead + 1) ++ahead;
   for (int line = last_line(m); line > 0; --line)
@@ -352,7 +358,7 @@ void take_order(nv_block& m, mlDMA address) {
     copy_lines(m, order, ahead.value_or(0));
     m.brought_by = is_his ? address : 0;
     if (!is_his) adopt_lines(m, its_customer);
-  } else if (m.brought_by && m.brought_by != address) {
+  } else if (m.brought_by && (m.brought_by != address || (has_changed && !m.doc_address))) {
     tell_lines_stay(text_in(order, ko::text::number));
   }
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);

@@ -141,8 +141,9 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
 
 // The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since,
 // and what he has added stays. Null: all stay. Where the `right` order has goods that he has added, he may
-// have made the lines into its own already; or it is the same order, changed since. Goods of the right order
-// that a filed bill has received are a fact, and so is what they have cost.
+// have made the lines into its own already; or it is the same order, changed since, and he has given one of
+// its lines another item. Goods of the right order that a filed bill has received are a fact, and so is what
+// they have cost.
 std::optional<std::vector<brought_line>> take_off(const vb_block& m, const record_buffer* order,
                                                   const record_buffer* right) {
   const bool is_same = head_of(order)->address == head_of(right)->address;
@@ -152,11 +153,12 @@ std::optional<std::vector<brought_line>> take_off(const vb_block& m, const recor
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
     const mlDMA item = m.at.item.link(line);
-    const int from = ordered.line_numbered(m.own.order_line.number(line));
-    const bool is_added = !is_blank(m, line) &&
-                          (!from || (ordered.goods[from].item != item && is_typed(m.at.item, line))),
+    const amount id = m.own.order_line.number(line);  // the order may have lost that line since
+    const int from = ordered.line_numbered(id);
+    const bool is_other = from && ordered.goods[from].item != item && is_typed(m.at.item, line),
+               is_added = !is_blank(m, line) && (!id || is_other),
                is_of_right = item && occ_locate_value(right, bq::value::item, item);
-    if (is_added ? is_same || is_of_right : is_of_right && has_come(item)) return std::nullopt;
+    if (is_added ? is_of_right || (is_same && is_other) : is_of_right && has_come(item)) return std::nullopt;
     if (is_added) continue;
     gone.push_back(line);
     const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
@@ -258,7 +260,8 @@ void take_order(vb_block& m, mlDMA address) {
   const bool brings_lines = brought || !last_line(m);
   if (!has_changed || brings_lines) m.order_state = state;
   if (!brings_lines) {
-    if (former && m.brought_by != address) tell_lines_stay(m.own.order.text());
+    if (former && (m.brought_by != address || (has_changed && !m.doc_address)))
+      tell_lines_stay(m.own.order.text());
     return;
   }
   copy_lines(m, order.get());

@@ -232,6 +232,22 @@ TEST_F(orders, that_got_other_goods_or_another_place_meanwhile_are_not_invoiced_
             "");
 }
 
+// The clerk has added what the delivery costs. Where he has given a line another item, he is told that it
+// stays.
+TEST_F(orders, that_were_changed_meanwhile_leave_what_a_clerk_has_added_to_their_invoice) {
+  const std::string order = "open KO\ngo KO\nenter 2001\n", asked = filed + "press F9\npress F10\n" +
+                                                                    told("Order 2001 has been changed", "N") +
+                                                                    "go KO\nenter 2001\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 10 | VS101 | 4 | RAKE\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo QO:3\nenter 1 | DELIVERY\n" + order +
+                         "go IN:1\nenter VS102\ngo IN:2\npress Ctrl+Delete\n" + asked +
+                         "expect IN:1 = VS102\nexpect IN:2 = DELIVERY\nexpect IN:3 empty\ngo IN:1\n"
+                         "enter HOSE\n" +
+                         order + "go QO:1\nenter 12\n" + asked + told("The lines stay as they are") +
+                         "expect QO:1 = 10\nexpect IN:1 = HOSE\n"),
+            "");
+}
+
 TEST_F(orders, ask_before_they_leave_their_invoices_to_another_customer) {
   const std::string to_miller = "open KO\ngo KO\nenter 2001\ngo NM\nenter MILLER\npress F10\n",
                     asked = "invoiced to BAKER";

@@ -245,15 +245,17 @@ TEST_F(purchase_order, that_was_deleted_meanwhile_isnt_received_unasked) {
 
 // The vendor has raised his price while his invoice was typed.
 TEST_F(purchase_order, brings_what_it_says_now_when_it_is_named_again) {
-  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
-                         "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nopen BQ\ngo BQ\nenter 3001\ngo QO:1\n" +
-                         "enter 12 | RAKE\ngo UC:1\nenter 26.00\n" + filed + "press F9\npress F10\n" +
-                         told("Order 3001 has been changed", "N") +
-                         "go BQ\nenter 3001\nexpect QR:1 = 12\nexpect IN:1 = RAKE\nexpect UP:1 = 26.0000\n" +
-                         "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter HOSE\ngo UC:1\nenter 26.00\n" + filed +
-                         "press F9\npress F10\n" + told("Order 3001 has been changed", "N") +
-                         "go BQ\nenter 3001\nexpect IN:1 = HOSE\n" + filed),
-            "");
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
+                   "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nopen BQ\ngo BQ\nenter 3001\ngo QO:1\n" +
+                   "enter 12 | RAKE\ngo UC:1\nenter 26.00\n" + filed + "press F9\npress F10\n" +
+                   told("Order 3001 has been changed", "N") +
+                   "go BQ\nenter 3001\nexpect QR:1 = 12\nexpect IN:1 = RAKE\nexpect UP:1 = 26.0000\n" +
+                   "go DS:2\nenter Carriage\ngo AM:2\nenter 5.00\n"  // is added to the bill
+                   "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter HOSE\ngo UC:1\nenter 26.00\n" +
+                   filed + "press F9\npress F10\n" + told("Order 3001 has been changed", "N") +
+                   "go BQ\nenter 3001\nexpect IN:1 = HOSE\nexpect AM:2 = 5.00\nexpect AM:3 empty\n" + filed),
+      "");
 }
 
 // 8 and 8 of 10 have come, then 1 and 8.
