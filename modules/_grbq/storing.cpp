@@ -15,7 +15,9 @@
 #include "seedstock/receipts.h"
 #include "tables/name.h"
 #include "tables/process.h"
+#include "tables/seed_entry.h"
 #include "tables/seed_purchase.h"
+#include "tables/tj.h"
 
 using text = seed_purchase_order::text;
 using value = seed_purchase_order::value;
@@ -88,6 +90,22 @@ void tell_who_was_charged(const filing& f) {
       "The former growers were charged for cleaning.\rThese processing sheets charge the right "
       "ones when you file them again:";
   if (!sheets.empty()) show_alert(alert::plain, with_backslashes(told + sheets).c_str());
+}
+
+// Loads are booked in the name of the contract's first grower, unless somebody has told who has brought them.
+void tell_which_loads_name_another(const filing& f) {
+  const int db = f.notes.database;
+  const mlDMA former = occ_value(f.old_record.get(), value::vendor, 1);
+  if (former == occ_value(f.record.get(), value::vendor, 1)) return;
+  const std::string receivers = sheets_under(f, [&](const record_buffer* sheet) {
+    const record_ptr entry = read_of(db, T_JN, occ_value(sheet, process::value::entry, 1)),
+                     journal = read_of(db, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1));
+    return fixed_int(sheet, process::fixed::flags) & process::flags::receiver &&
+           occ_value(journal.get(), tj::value::name, 1) == former;
+  });
+  const std::string told =
+      "Loads have come in the name of the former grower.\rName the right one on these receivers:";
+  if (!receivers.empty()) show_alert(alert::plain, with_backslashes(told + receivers).c_str());
 }
 
 // What a load costs by the contract: 0 when that lacks its variety. Four decimals.
@@ -228,6 +246,7 @@ bool store_order(filing& f) {
   store_flags(f, status_of(f));
   if (m.is_contract && f.refiling()) {
     tell_who_was_charged(f);
+    tell_which_loads_name_another(f);
     tell_which_loads_cost_otherwise(f);
   }
   return relist_document(f.notes.database, f.address, f.old_record.get(), order);

@@ -455,6 +455,19 @@ TEST_F(seed_plant, tells_which_loads_have_the_former_price_of_their_contract) {
       "");
 }
 
+// The first receiver names the one who has brought the load himself.
+TEST_F(seed_plant, tells_which_loads_came_in_the_name_of_the_wrong_grower) {
+  const std::string load = "go IT:1\nenter WHT88.W2 | 10000 | 4000\ngo GC\nenter 3001\n",
+                    file = "press F10\nexpect GC empty\n";
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\npress F10\n"
+                   "expect NM empty\npress F9\nopen RECEIVER\n" +
+                   load + "click Growers\ngo NA:1\nenter VOLK\n" + file + "click Loads\n" + load + file +
+                   "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\ngo NM:1\nenter MERCER\npress F10\n"
+                   "message Name the right one on these receivers: R702\nanswer\nexpect NM empty\n"),
+      "");
+}
+
 // Who has taken the wrong contract gets growers and price of the right one.
 TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
   const auto contract = [](const char* growers, const char* price) {
