@@ -12,12 +12,17 @@
 
 namespace {
 
-// How much more of the lot the document brings there now.
+// How much more of the lot lies there by a document that has brought some: seed may only have changed places.
 std::map<std::string, amount> moved_places(mlDMA lot, const refiled_moves& r) {
   std::map<std::string, amount> more;
+  bool brings = false;
   for (const auto& [moves, sign] : {std::pair{&r.standing, -1}, {&r.now, 1}})
-    for (const lot_move& m : *moves)
-      if (m.lot == lot && m.quantity > 0) more[norm_package(m.place)] += sign * m.quantity;
+    for (const lot_move& m : *moves) {
+      if (m.lot != lot) continue;
+      more[norm_package(m.place)] += sign * m.quantity;
+      brings |= m.quantity > 0;
+    }
+  if (!brings || r.before.empty()) more.clear();
   return more;
 }
 

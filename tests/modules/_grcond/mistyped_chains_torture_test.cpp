@@ -223,7 +223,7 @@ constexpr char may_hear[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\npass exceed | Y\n"
     "pass prohibited\npass ORGANIC\npass more of\npass was taken at another cost\npass at its former cost\n"
     "pass are taken | Y\npass Split this line | N\npass Correct them | Y\npass has cost what it should\npass "
-    "for a receiver's load | Y\npass has charged for this seed\npass was put right | Y\n";
+    "for a receiver's load | Y\npass for this seed\npass was put right | Y\n";
 
 struct work {
   std::vector<typed_text<told>> texts;
