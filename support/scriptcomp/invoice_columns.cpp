@@ -1,5 +1,6 @@
 // An invoice leaves its date, its customer and its amounts to the journal record that it was posted with.
 // Programs ask for them as columns of the invoice all the same.
+#include <cstring>
 #include "bookkit/bookkit.h"
 #include "fixed_amount.h"
 #include "get/costing.h"
@@ -32,25 +33,44 @@ static zex_value customer(zex_program& p, const record_buffer* r, int) {
 static zex_value line_amount(zex_program& p, const record_buffer* r, int line) {
   return -posted(p, r, nv::text::sales_posting, line);
 }
-// An average bears by itself what goods have cost that came later, and a standard stays what it is.
-static bool bears_later_costs(zex_program& p, const record_buffer* item) {
-  constexpr std::uint32_t others = stock_rule::average_cost | stock_rule::standard_cost |
-                                   stock_rule::standard_removals | stock_rule::markup;
-  return !((get::costing_rule(company_settings(p)) | get::rules_of(item)) & others) &&
+static std::uint32_t costing_of(zex_program& p, const record_buffer* item) {
+  return get::costing_rule(company_settings(p)) | get::rules_of(item);
+}
+
+// A standard stays what it is, and so does a part of the price.
+static bool goes_at_own_cost(zex_program& p, const record_buffer* item) {
+  constexpr std::uint32_t others =
+      stock_rule::standard_cost | stock_rule::standard_removals | stock_rule::markup;
+  return item && !(costing_of(p, item) & others) &&
          !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
 }
 
-// What was sold before its bill came was posted at its usual cost. The bill has posted the difference.
+// Once a month is closed, what its sales turn out to have cost is posted later. Their lines tell that, but
+// where somebody has typed a cost: "3" stands there among the marks of kits.
+static bool was_corrected_later(const record_buffer* invoice, int line) {
+  return std::strchr(occ_text(invoice, nv::text::settled, 0), '@') &&
+         text_in(invoice, nv::text::kit_code, line).find('3') == std::string::npos;
+}
+
+// What was sold before its bill came was posted at its usual cost. The bill has posted the difference, unless
+// an average bears it.
 static zex_value line_cost(zex_program& p, const record_buffer* r, int line) {
-  zex_value cost = posted(p, r, nv::text::cost_posting, line);
-  const std::string taken = seed_mode() || !cost.whole ? "" : text_in(r, nv::text::taken, line);
-  if (taken.find('-') == taken.npos || occ_value(r, nv::value::billed, line)) return cost;  // nearly always
+  const zex_value booked = posted(p, r, nv::text::cost_posting, line);
+  if (seed_mode() || !booked.whole || occ_value(r, nv::value::billed, line)) return booked;
+  const std::string taken = text_in(r, nv::text::taken, line);
+  const bool is_corrected = was_corrected_later(r, line);
+  if (taken.find('-') == taken.npos && !is_corrected) return booked;  // nearly always
   const get::moved_then then(number_in(r, nv::text::arrived));
-  for (const get::taken_goods& sold : get::removal_in(taken)) {
+  get::value worth = 0;
+  amount dearer = 0;
+  const get::removal gone = get::removal_in(taken);
+  for (const get::taken_goods& sold : gone) {
     const record_buffer* const item = linked_record(p, sold.item);
-    if (item && bears_later_costs(p, item)) cost = sum(cost, get::dearer_since(item, sold));
+    if (!goes_at_own_cost(p, item)) return booked;
+    for (const get::stock_entry& part : sold.parts) worth += get::value{part.cost} * part.quantity;
+    if (!(costing_of(p, item) & stock_rule::average_cost)) dearer += get::dearer_since(item, sold);
   }
-  return cost;
+  return is_corrected && !gone.empty() ? rounded_quotient(worth, get::cent) + dearer : sum(booked, dearer);
 }
 // Seed invoices post their lines' value added tax apart.
 static zex_value tax(zex_program& p, const record_buffer* r, int) {

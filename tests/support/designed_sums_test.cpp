@@ -185,10 +185,13 @@ press Shift+F10
   EXPECT_EQ(report, "Amount Cost Margin\n35.00 21.00 14.00\n25.00 0.00 25.00\n");
 }
 
-// 100 rakes had cost 12.00 each. Ten more were sold before they came, at 15.00.
+// 100 rakes had cost 12.00 each. Ten more were sold before they came, and ten when they lay there, at 15.00.
+// When December was closed, they turned out to be 16.00.
 TEST(designer_day, goods_that_were_sold_before_their_bill_cost_what_that_says) {
   const sample_company company;
   ASSERT_EQ(company.play(std::string(R"(pass Insufficient
+pass outside current period | Y
+today 12302026
 open NV
 enter CASH | | 110 | RAKE
 press F10
@@ -201,6 +204,22 @@ enter 15.00
 press F10
 expect NM empty
 press F9
+open NV
+enter CASH | | 10 | RAKE
+press F10
+expect NM empty
+press F9
+open PERIOD
+enter 01012027
+press F10
+today 01052027
+open VB
+press F2
+go UP:1
+enter 16.00
+press F10
+expect NM empty
+press F9
 )" + new_report("Margins | margins") +
                                      R"(
 enter AMOUNT OF NV
@@ -209,7 +228,7 @@ enter COST OF NV
 press Shift+F10
 )") + to_file),
             "");
-  EXPECT_EQ(words_in_report(company), "Amount Cost\n2,200.00 1,350.00\n");
+  EXPECT_EQ(words_in_report(company), "Amount Cost\n2,200.00 1,360.00\n200.00 160.00\n");
 }
 
 // A lot's unit cost may be that of a package: 1,000 pounds for 2.15 are 107.50 for 50.
