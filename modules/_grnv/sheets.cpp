@@ -286,6 +286,11 @@ static bool has_former_unit(const invoice_block& m, const sheet_line& of, int li
          std::ranges::none_of(told, [line](field f) { return is_typed(f, line); });
 }
 
+// Whoever sells by the bag what the sheet has by the pound means that.
+static bool has_former_bags(const invoice_block& m, const sheet_line& of, int line) {
+  return of.in_unit().unit == m.at.unit.text(line) && has_former_unit(m, of, line);
+}
+
 // The line's seed isn't on the sheet any more, nor has a clerk changed the line: number `n` of the sheet's
 // lines has the right seed. 0: none has.
 static int line_of_right_seed(const invoice_block& m, const record_buffer* sheet, int line) {
@@ -340,7 +345,7 @@ bool follow_corrected_sheet(document_block& b) {
         right ? sheet_lines(sheet.get(), sheet_side::to)[right - 1] : billed_on(m, sheet.get(), line);
     const told_on_sheet now = measured(m, of, line);
     if (!right && !has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line) &&
-        !has_former_unit(m, of, line))
+        !has_former_bags(m, of, line))
       continue;
     others.emplace_back(line, of);
     question += "\r" + told(m, of, line);
