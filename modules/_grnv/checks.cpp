@@ -108,7 +108,7 @@ bool memo_accepted(invoice_block& m) {
   if (charges) return refuse_filing(is_below_0, m.at.ordered);
   if (customer_of(credited.get()) != m.at.customer.link())
     return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
-  return credited_is_as_noted(m, m.at.credited, m.credited) &&
+  return credited_is_as_noted(m, m.at.credited, seed_invoice::value::centres, m.credited) &&
          (letters & invoice_flag::debit_memo || (comes_back_as_taxed(m) && may_credit(m)));
 }
 

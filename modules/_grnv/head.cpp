@@ -599,7 +599,7 @@ int credited_field() {
     if (!(letters & invoice_flag::memo))
       m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
     m.at.credited.put_link(address);
-    m.credited = state_of_credited(m, m.at.credited);
+    m.credited = state_of_credited(m, m.at.credited, seed_invoice::value::centres);
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }

@@ -227,13 +227,14 @@ bool credited_is_his(nv_block& m) {
   take_rate_of_credited(m, credited_sale(m).get(), nv::text::currency, m.at.cost);
   if (!m.own.credited.link()) return true;
   if (!credited_sale(m))
-    return credited_is_as_noted(m, m.own.credited, m.credited) && is_charged_again_as_given_back(m);
+    return credited_is_as_noted(m, m.own.credited, nv::value::centres, m.credited) &&
+           is_charged_again_as_given_back(m);
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())
     return refuse_filing(not_his_invoice, m.own.credited);
-  return credited_is_as_noted(m, m.own.credited, m.credited) && comes_back_as_charged(m) &&
-         comes_back_once(m) && may_credit(m);
+  return credited_is_as_noted(m, m.own.credited, nv::value::centres, m.credited) &&
+         comes_back_as_charged(m) && comes_back_once(m) && may_credit(m);
 }
 
 // Others may have sold some since the lines were typed.
@@ -354,7 +355,10 @@ void put_credited(nv_block& m, mlDMA address) {
   });
   m.own.credited.put_link(address);
   renew_accounts(m, typed);
-  if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
+  const bool is_same = former && address == head_of(former.get())->address;  // it may have moved since
+  if (!m.own.centres ||
+      (is_same ? is_typed(m.own.centres) : !(centres_in(m.own.centres) == department_of(former.get()))))
+    return;
   change_centres(m.own.centres, department_of(now.get()), posted_accounts(m));
 }
 
@@ -389,7 +393,7 @@ static void name_credited(nv_block& m, mlDMA address) {
   if (!address) return;
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
-  m.credited = state_of_credited(m, m.own.credited);
+  m.credited = state_of_credited(m, m.own.credited, nv::value::centres);
   m.at.receivable_account.put_account(
       account_of_sale(credited.get(), nv::text::account_posting, m.at.receivable_account.account()));
 }

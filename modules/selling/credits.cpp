@@ -261,21 +261,22 @@ bool credited_is_on_file(const document_block& b, field credited) {
          refuse_filing("The invoice is no longer on file.", credited);
 }
 
-static std::size_t state_of_credited(const record_buffer* sale) {
+static std::size_t state_of_credited(const record_buffer* sale, int centres) {
   if (!sale || is_memo(sale)) return 0;
   std::string state = occ_text(sale, nv::text::unit_price, 0) + std::string(" ") +
                       occ_text(sale, nv::text::taxable, 0) + ' ' + std::to_string(stored_tax_rate(sale)) +
                       ' ' + std::to_string(occ_value(sale, nv::value::salesman, 1));
-  for (int n = occ_count_values(sale, nv::value::item); n; --n)
-    state += ' ' + std::to_string(occ_value(sale, nv::value::item, n));
+  for (const int value : {centres, nv::value::item})
+    for (int n = occ_count_values(sale, value); n; --n)
+      state += ' ' + std::to_string(occ_value(sale, value, n));
   return std::hash<std::string>()(state);
 }
 
-std::size_t state_of_credited(const document_block& b, field credited) {
-  return state_of_credited(read_of(b.database, b.kind->table, credited.link()).get());
+std::size_t state_of_credited(const document_block& b, field credited, int centres) {
+  return state_of_credited(read_of(b.database, b.kind->table, credited.link()).get(), centres);
 }
 
-bool credited_is_as_noted(const document_block& b, field credited, std::size_t& noted) {
+bool credited_is_as_noted(const document_block& b, field credited, int centres, std::size_t& noted) {
   const record_ptr sale = read_of(b.database, b.kind->table, credited.link());
   const bool is_named_anew = credited.link() != occ_value(b.working_record, nv::value::credited, 1),
              is_voided = fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided;
@@ -285,7 +286,7 @@ bool credited_is_as_noted(const document_block& b, field credited, std::size_t& 
                                     " - file anyway";
   if (is_named_anew && is_voided && !ask_yes_no(message::caution, void_question.c_str()))
     return refuse_filing(nullptr, credited);
-  return b.doc_address || order_is_as_noted(noted, state_of_credited(b, credited), name);
+  return b.doc_address || order_is_as_noted(noted, state_of_credited(b, credited, centres), name);
 }
 
 bool may_leave_memos(const document_block& b, mlDMA customer) {

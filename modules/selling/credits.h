@@ -103,10 +103,11 @@ void give_back_at_home(const filing&, const record_buffer* sale, const filed_fig
 // deleted since, elsewhere. Another one may stand in its place by now.
 bool credited_is_on_file(const document_block&, field credited);
 
-// Its goods, prices, tax and salesman, in short, for a new memo to note when it is named. Where they have
-// been corrected since, or it is void, the clerk is told before he files the memo, and may stop.
-std::size_t state_of_credited(const document_block&, field credited);
-bool credited_is_as_noted(const document_block&, field credited, std::size_t& noted);
+// Its goods, prices, tax, salesman and departments, in short, for a new memo to note when it is named. Where
+// they have been corrected since, or it is void, the clerk is told before he files the memo, and may stop.
+// `centres`: the value that has the departments of a whole invoice.
+std::size_t state_of_credited(const document_block&, field credited, int centres);
+bool credited_is_as_noted(const document_block&, field credited, int centres, std::size_t& noted);
 
 // Before an invoice is filed for another customer: asks whether its credit memos may stay with the former
 // one.

@@ -529,7 +529,8 @@ TEST_F(corrections,
                        "open ARMEMO\nenter BAKER | | 4 | SHOVEL\nclick Details\ngo TO\nenter 1001\n"
                        "expect TA = 6.88\n" +
                        invoice + "go ST\npress Ctrl+A Delete Enter\n" + asked + "expect TA = 7.00\n" +
-                       invoice + "go SM\nenter ELI\n" + asked + "click Sale\nexpect SM = ELI\n" + filed),
+                       invoice + "go SM\nenter ELI\nclick Details\ngo GP\nenter .10\n" + asked +
+                       "expect GP = .10\nclick Sale\nexpect SM = ELI\n" + filed),
             "");
   EXPECT_EQ(accounts(), figures{});
 }
