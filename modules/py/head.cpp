@@ -205,12 +205,17 @@ int name_field() {
 
 // The head --------------------------------------------------------------------------------------------------
 
-// Until it is typed, the period ends today, or with the day of earlier checks.
+// Until it is typed, and when it is emptied, the period ends today, or with the day of earlier checks.
 static void move_period_end(const py_block& b) {
   const auto usual = [&](std::uint16_t check_day) { return std::min(check_day, b.today_day); };
   const field ends = b.at.period_end;
-  if (ends.day() == usual(date_text_to_day(current_pws()->before_text)) && !is_typed(ends))
-    ends.put_day(usual(b.at.check_date.day()));
+  if (ends.is_current()) {
+    if (ends.day()) return;
+    forget_typed(ends);
+  } else if (ends.day() != usual(date_text_to_day(current_pws()->before_text)) || is_typed(ends)) {
+    return;
+  }
+  ends.put_day(usual(b.at.check_date.day()));
 }
 
 // Its date decides the tax tables, the year and the month; the state and the period the taxes too.
@@ -221,10 +226,8 @@ int date_field() {
     if (b.at.state.is_current()) b.at.state.put(usual.state);
     if (b.at.period.is_current()) b.at.period.put(std::string(1, usual.period));
   });
-  if (b.at.check_date.is_current()) {
-    date_entered(b);
-    move_period_end(b);
-  }
+  if (b.at.check_date.is_current()) date_entered(b);
+  if (b.at.check_date.is_current() || b.at.period_end.is_current()) move_period_end(b);
   if (!b.at.period_end.is_current()) compute_check(b);
   return 0;
 }

@@ -7,6 +7,7 @@
 #include "key_codes.h"
 #include "modules/document/bound.h"
 #include "modules/document/pay_rates.h"
+#include "modules/document/typed.h"
 #include "modules/paying/labels.h"
 #include "prompt_entry.h"
 #include "py.h"
@@ -292,10 +293,21 @@ void save(py_block& b) {
   bring_up_settling_check(b, is_done);
 }
 
+// One that was typed by mistake is the usual again. Whoever empties that wants none.
+static void renew_emptied_department(const py_block& b) {
+  const field at = b.at.department;
+  if (!at.is_current() || !was_edited() || !at.empty()) return;
+  const std::string usual = text_in(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::text::department);
+  if (usual == current_pws()->before_text) return;
+  forget_typed(at);
+  at.put(usual);
+}
+
 int did_it_change() {
   py_block& b = py_screen();
   if (!b.screen || !cell_edited(b)) return 0;
   renew_emptied_description(b);
+  renew_emptied_department(b);
   return note_copied_line();
 }
 

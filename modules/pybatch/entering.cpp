@@ -208,7 +208,7 @@ int check_date() {
   const field ends = b.at.period_end;
   const std::uint16_t day = b.at.check_date.day();
   const bool is_check_date = b.at.check_date.is_current();
-  if (!is_check_date) b.end_typed = true;
+  if (!is_check_date) b.end_typed = ends.day() != 0;
   // Until it is typed, the period ends today, or with the day of earlier checks.
   if (day && !b.end_typed) ends.put_day(std::min(day, today()));
   if (ends.day() > day) show_alert(alert::plain, "Pay end date can't be beyond current date");

@@ -80,14 +80,18 @@ static void put_account_of_category(const wg_block& b, field to, int line) {
     to.put_linked(get::number_of(T_GL, account), account, line);
 }
 
+static std::string usual_work_code(const record_buffer* category) {
+  std::string code = text_in(category, inventory::text::part_numbers, 1);
+  if (code == "LABOR") code = text_in(category, inventory::text::part_numbers, 2);
+  return code.empty() ? text_in(category, inventory::text::number) : code;
+}
+
 static void put_category(const wg_block& b, mlDMA item_address, int line) {
   const ticket_fields& at = b.at;
   const record_ptr item = read_of(b.database, T_ITEM, item_address);
   if (!item) return;
   at.category.put_linked(text_in(item.get(), inventory::text::number), item_address, line);
-  std::string code = text_in(item.get(), inventory::text::part_numbers, 1);
-  if (code == "LABOR") code = text_in(item.get(), inventory::text::part_numbers, 2);
-  at.work_code.put(code.empty() ? text_in(item.get(), inventory::text::number) : code, line);
+  at.work_code.put(usual_work_code(item.get()), line);
   put_account_of_category(b, at.cost_account, line);
   put_account_of_category(b, at.sales_account, line);
 }
@@ -304,6 +308,14 @@ static void renew_emptied_description(const wg_block& b, int line) {
   if (at.text(line) == current_pws()->before_text) at.put("", line);
 }
 
+static void renew_emptied_work_code(const wg_block& b, int line) {
+  const field at = b.at.work_code;
+  const record_ptr category = read_of(b.database, T_ITEM, b.at.category.link(line));
+  if (!category || !at.empty(line)) return;
+  const std::string usual = usual_work_code(category.get());
+  if (usual != current_pws()->before_text) at.put(usual, line);
+}
+
 int did_it_change() {
   wg_block& b = ticket_screen();
   if (!b.screen || !cell_edited(b) || !is_in_lines(b.at.date)) return 0;
@@ -316,6 +328,7 @@ int did_it_change() {
   }
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
   if (b.at.description.is_current() && was_edited()) renew_emptied_description(b, line);
+  if (b.at.work_code.is_current() && was_edited()) renew_emptied_work_code(b, line);
   for (const field told : {b.at.description, b.at.work_code})
     if (told.is_current() && was_edited()) give_to_overtime(b.at, told, current_pws()->before_text, line);
   // Whoever types what the hours come to lets it follow them again.

@@ -107,7 +107,18 @@ go ED
 enter 01072027
 go DT
 enter 12312026
-expect ED = 01072027)"),
+expect ED = 01072027
+go ED
+press Home Shift+End Delete Enter
+expect ED = 12312026)"),
+            "");
+}
+
+// Marco belongs to the yard. Whoever empties that wants no department.
+TEST_F(payday, a_department_typed_by_mistake_is_the_usual_again_when_it_is_emptied) {
+  const std::string emptied = "go DP\npress Home Shift+End Delete Enter\n";
+  EXPECT_EQ(company.play(june + "open PY\nenter MARCO\nclick Details\ngo DP\npress Home Shift+End\n" +
+                         "enter SHOP\n" + emptied + "expect DP = YARD\n" + emptied + "expect DP empty\n"),
             "");
 }
 

@@ -330,14 +330,15 @@ TEST_F(time_ticket, that_is_corrected_costs_its_job_the_burden_of_then) {
 }
 
 // An hour of Wade's costs 32.50, and is billed with 75.00. Only a 0 gives it away.
-TEST_F(time_ticket, costs_and_bills_the_usual_where_an_amount_is_emptied) {
+TEST_F(time_ticket, costs_and_bills_the_usual_where_an_amount_or_the_work_is_emptied) {
   const std::string empty = "press Home Shift+End Delete Enter\n";
   EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +SHED | | | 3\n" +
                          "click Jobs\ngo JAM:1\nenter 500.00\ngo JAM:1\n" + empty +
                          "expect JAM:1 = 225.00\ngo JCS:1\n" + empty + "expect JCS:1 = 97.50\n" + kept +
                          newest + "go UN:1\nenter 4\nclick Jobs\nexpect JCS:1 = 130.00\n" +
                          "expect JAM:1 = 300.00\ngo JAM:1\nenter 0\nexpect JAM:1 = 0.00\ngo JSG:1\n" + empty +
-                         "expect JSG:1 = 4060\n"),
+                         "expect JSG:1 = 4060\ngo WC:1\npress Home Shift+End\nenter ROOF\ngo WC:1\n" + empty +
+                         "expect WC:1 = REPAIR\n"),
             "");
 }
 
