@@ -338,11 +338,14 @@ static std::string with_function(int prompt, const std::string& words) {
   return prompt == item_data && !(controls & other_pages) ? "OLD(" + words + ")" : words;
 }
 
-// "NAME OF NAME = Ruth Baker", typed in one piece, belongs into three cells. Gives the value, for its cell.
+// "NAME OF NAME = Ruth Baker", typed in one piece, belongs into three cells, whatever stood there. Gives the
+// value, for its cell.
 static std::string part_condition(const designer_state& s, int line) {
   const std::string text = screen_text(filter_data, line), marked = mark_references(words_here(s), text);
-  const bool is_whole = marked.find('(') == marked.npos && screen_text(filter_operator, line).empty() &&
-                        screen_text(filter_target, line).empty();
+  const bool is_new =
+                 text != s.settled.text(filter_data, line) ||
+                 (screen_text(filter_operator, line).empty() && screen_text(filter_target, line).empty()),
+             is_whole = is_new && marked.find('(') == marked.npos;
   const std::size_t at = std::min({find_outside(marked, "="), find_outside(marked, "<"),
                                    find_outside(marked, ">"), find_outside(marked, "#")});
   const bool joins_several = std::ranges::any_of(std::array{" AND ", " OR "}, [&](const char* word) {

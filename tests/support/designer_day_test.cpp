@@ -637,6 +637,11 @@ expect FTARGET:3 = 0
 go FDATA:2
 enter TOTAL OF NV > 5
 expect FTARGET:2 = 5.00
+go FDATA:2
+press End Shift+Home
+enter TOTAL OF NV < 7
+expect FOPER:2 = <
+expect FTARGET:2 = 7.00
 expect FDATA:4 = UNPOSTED OF NV
 go FDATA:3
 press End Shift+Home
