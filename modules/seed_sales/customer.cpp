@@ -335,7 +335,9 @@ record_ptr take_place(const seed_sale_block& m, mlDMA wrong_place) {
 // One that a clerk has typed was meant for the right customer, too, unless it is a place of the wrong one.
 void leave_ship_to(const seed_sale_block& m) {
   const mlDMA customer = m.at.customer.link();
-  if (!customer || (is_typed(m.at.ship_to) && !has_place(customer, m.at.ship_to.link()))) return;
+  const bool is_his =
+      !has_place(customer, m.at.ship_to.link()) && (is_typed(m.at.ship_to) || is_typed_on_orders(m, "ST"));
+  if (!customer || is_his) return;
   m.at.ship_to.clear();
 }
 

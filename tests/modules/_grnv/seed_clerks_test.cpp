@@ -65,6 +65,14 @@ TEST_F(seed_clerks, charge_a_service_as_ordered_when_another_price_or_amount_is_
             "");
 }
 
+// The inoculant goes to Kansas, where the tax is 6.5 %, whoever has ordered it there.
+TEST_F(seed_clerks, ship_to_the_place_that_was_ordered_when_the_customer_is_put_right) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo ST\nenter SANDHILL-K\ngo OQ:1\nenter 10 | INOC4.2026\n" + filed +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n" + filed + found("1001") +
+                 "go NA\nenter OTTO\nexpect ST = SANDHILL-K\nexpect TM = 4.88\n"),
+            "");
+}
+
 // It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 241.00 a bag, and
 // tax.
 TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order) {
