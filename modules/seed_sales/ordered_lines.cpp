@@ -232,7 +232,8 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   const mlDMA variety = occ_value(order, value::variety, from), lot = occ_value(order, value::lot, from);
   const packing p = SeparateHowpak(text_in(order, text::package, from));
   at.package.put(p.package, to);
-  at.location.put(m.doc_address ? p.location : location_by_now(p.location, lot), to);
+  const bool is_told = m.doc_address || tells_typed(marks_of_line(order, from), "LOC");
+  at.location.put(is_told ? p.location : location_by_now(p.location, lot), to);
   const auto number = [](table_slot table, mlDMA address) { return get::number_of(table, address); };
   at.item.put_linked(number(T_ITEM, variety) + (lot ? "." + number(T_LOT, lot) : ""), variety, to);
   at.lot().put_link(lot, to);
