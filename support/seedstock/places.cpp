@@ -35,20 +35,23 @@ struct moved_seed {
 bool has_location(const std::string& place) { return !SeparateHowpak(place).location.empty(); }
 
 bool has_moved_seed(const lot_line& l, const std::string& place) {
-  return (l.kind == cost_of::invoice || l.kind == cost_of::sheet) && norm_package(l.place) == place;
+  const bool may_follow = l.kind == cost_of::invoice || l.kind == cost_of::sheet || l.kind == cost_of::entry;
+  return may_follow && norm_package(l.place) == place;
 }
 
-const line_place& place_of(const lot_line& l) { return l.kind == cost_of::invoice ? of_invoice : of_from; }
-int line_of(const lot_line& l) { return l.kind == cost_of::invoice ? l.line : (l.line + 1) / 2; }
+const line_place& place_of(const lot_line& l) {
+  return l.kind == cost_of::invoice ? of_invoice : l.kind == cost_of::entry ? of_entry : of_from;
+}
+int line_of(const lot_line& l) { return l.kind == cost_of::sheet ? (l.line + 1) / 2 : l.line; }
 
 // Six bags are another quantity when they turn out to be smaller.
 bool is_counted_in_packages(int db, const lot_line& l) {
   return counts_packages(text_in(read(db, l.document).get(), place_of(l).unit, line_of(l)));
 }
 
-// The line of a sale, or of a sheet and its entry.
+// The line of a sale, of a count, or of a sheet and its entry.
 bool put_place(int db, const lot_line& l, const std::string& place) {
-  const bool is_sale = l.kind == cost_of::invoice;
+  const char* const log = l.kind == cost_of::invoice ? "NV" : l.kind == cost_of::entry ? "JN" : "PROCESS";
   const line_place& at = place_of(l);
   const int line = line_of(l);
   const record_ptr before = read(db, l.document), r(rcredl(db, l.document));
@@ -57,9 +60,9 @@ bool put_place(int db, const lot_line& l, const std::string& place) {
   m.place = place;
   occ_put_text2(r.get(), at.moved, line, m.as_text().c_str());
   occ_put_text2(r.get(), at.package, line, place.c_str());
-  log_change(before.get(), r.get(), is_sale ? "NV" : "PROCESS", ee::action::refiled);
+  log_change(before.get(), r.get(), log, ee::action::refiled);
   if (!rcwrt(db, r.get())) return false;
-  if (is_sale) return true;
+  if (l.kind != cost_of::sheet) return true;
   const record_ptr entry(rcredl(db, occ_value(r.get(), process::value::entry, 1)));
   if (!entry) return false;
   occ_put_text2(entry.get(), of_entry.package, l.line, place.c_str());
@@ -70,7 +73,6 @@ bool put_place(int db, const lot_line& l, const std::string& place) {
 bool follow(int db, mlDMA lot, const moved_seed& seed, mlDMA but_for) {
   const auto& [wrong, right] = seed;
   const std::vector<lot_line> lines = lines_of_lot(db, lot);
-  if (std::ranges::any_of(lines, &lot_line::is_count)) return true;  // where it was found is right
   const seed_goods goods(lot, db);
   const amount missing = -stock_at(goods.record(), wrong), there = stock_at(goods.record(), right);
   amount taken = 0;
