@@ -6,6 +6,7 @@
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
+#include "tables/defaults.h"
 #include "tables/ko.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -151,8 +152,14 @@ void written_checks::add(const record_buffer* check, const std::string& receipt)
   }
 }
 
+// What the marketer has paid from another account than that which takes the receipts, he gets back from them:
+// it isn't taken off his share.
 void written_checks::add_by_hand(const record_buffer* check) {
-  amount total = std::abs(total_of_check(check, journal_of(check).get()));
+  const record_ptr journal = journal_of(check), settings(rcone(current_database(), defaults::record));
+  const mlDMA drawn_on = posted_account(journal.get(), posting_in(check, cd::text::payment_posting)).account;
+  if (drawn_on != occ_value(settings.get(), defaults::value::accounts, defaults::accounts::sales_cash))
+    return;
+  amount total = std::abs(total_of_check(check, journal.get()));
   for (int n = occ_count_values(check, cd::value::paid); n > 0 && total > 0; --n) {
     const record_ptr invoice = get::read(T_VB, occ_value(check, cd::value::paid, n));
     const mlDMA bought = occ_value(invoice.get(), vb::value::order, 1);

@@ -333,23 +333,28 @@ TEST(receipts, are_shared_out_less_what_a_credit_memo_takes_off_its_grower) {
   }
 }
 
-// 100.00 went to the nursery before: it gets the other 105.20, less 5 %. All checks come to what was
-// received.
+// 100.00 went to the nursery before: it gets the other 105.20, less 5 %. Nothing stays on the account that
+// takes the receipts: where the marketer has paid the 100.00 from his own, he gets them back.
 TEST(receipts, pay_the_rest_to_a_nursery_that_a_clerk_has_paid_in_part) {
-  std::string steps = sells_and_is_paid;
-  steps.insert(steps.find("open CR"),
-               "open CD\nenter OAK-1 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
-  steps.insert(steps.find("click Shipping"), "click Nurseries\ngo NU:1\nenter OAK-1\n");
-  steps.insert(0,
-               "open AP\nenter 01\ngo CODE\npress Home Shift+End\nenter OAK-1\n"
-               "message Change 01 to OAK-1\nanswer Y\npress F10\nexpect @ = Filed. Add:\nclose\n");
-  marketer_books firm;
-  ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
-                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"
-                              "press F12\nmessage 0 checks written\nanswer\n"),
-            "");
-  EXPECT_EQ(firm.paid(),
-            (figures{{"OAK-1", 199'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 127'06}}));
+  const std::pair<const char*, amount> accounts[] = {{"1010", 127'06}, {"1020", 227'06}};
+  for (const auto& [account, marketer] : accounts) {
+    std::string steps = sells_and_is_paid;
+    steps.insert(steps.find("open CR"), std::string("open CD\nenter OAK-1 | 6001 | 100.00\ngo BK\n"
+                                                    "press Home Shift+End\nenter ") +
+                                            account + "\npress F10\nexpect NM empty\nclose\n");
+    steps.insert(steps.find("click Shipping"), "click Nurseries\ngo NU:1\nenter OAK-1\n");
+    steps.insert(0,
+                 "open AP\nenter 01\ngo CODE\npress Home Shift+End\nenter OAK-1\n"
+                 "message Change 01 to OAK-1\nanswer Y\npress F10\nexpect @ = Filed. Add:\nclose\n");
+    marketer_books firm;
+    ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
+                                "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"
+                                "press F12\nmessage 0 checks written\nanswer\n"),
+              "");
+    EXPECT_EQ(firm.paid(),
+              (figures{{"OAK-1", 199'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", marketer}}));
+    EXPECT_EQ(firm.accounts()["1010"], 0);
+  }
 }
 
 // At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
