@@ -106,8 +106,20 @@ void ordered_typed(nv_block& m, int line) {
     shipped_typed(m, line);
 }
 
+// The invoice may have got another price since its memo was filed: what comes back in another quantity has
+// that, unless somebody has typed the memo's own.
+void take_price_of_credited(const nv_block& m, int line) {
+  const field quantity{current_pws()->curprompt};
+  const bool is_filed_as_typed = m.doc_address && is_typed(m.at.item, line) && !has_typed_price(m, line);
+  if (!is_filed_as_typed || quantity.quantity(line) == quantity_of(current_pws()->before_text) ||
+      !has_former_price_of_credited(m, line))
+    return;
+  if (const auto charged = charged_on_credited(m, line)) put_money(m, m.at.price, charged->price, line);
+}
+
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
+  take_price_of_credited(m, line);
   if (m.at.shipped.empty(line) && last_told_cost(line_figures_of(m), line).is_for_all)
     m.at.shipped.put(m.at.ordered.text(line), line);
   note_agreed_quantity(m, line);

@@ -56,6 +56,7 @@ record_ptr credited_sale(const nv_block&);
 record_ptr named_sale(const nv_block&);  // whatever the terms are
 bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
+bool has_former_price_of_credited(const nv_block&, int line);  // the invoice sells at another one by now
 // A filed memo's wrong item is put right before its invoice's: the price and tax mark that were typed there
 // are meant for the right one. Else that has the price for as many as were sold. False: nothing.
 bool charge_as_misnamed(nv_block&, int line);

@@ -178,6 +178,18 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
                        .for_more = has_memo_terms(m)};
 }
 
+bool has_former_price_of_credited(const nv_block& m, int line) {
+  const record_ptr sale = credited_sale(m);
+  if (!sale) return false;
+  const bool foreign = in_its_currency(sale.get(), figures);
+  const std::vector<sold_line> sold =
+      lines_selling({sale.get(), foreign}, m.at.item.link(line), marks_of(m, line));
+  return std::ranges::none_of(sold, [&](const sold_line& s) {
+    const amount price = foreign ? s.price : in_document_currency(m, s.price);
+    return price_on_screen(m, price) == m.at.price.number(line);
+  });
+}
+
 bool charge_as_misnamed(nv_block& m, int line) {
   const record_ptr sale = m.doc_address ? credited_sale(m) : nullptr;
   const mlDMA item = m.at.item.link(line), wrong = occ_value(m.working_record, nv::value::item, line);

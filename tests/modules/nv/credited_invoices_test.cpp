@@ -535,6 +535,24 @@ TEST_F(corrections,
   EXPECT_EQ(accounts(), figures{});
 }
 
+// Two rakes at 20.00 came back when the invoice turns out to be at 15.00, and three to have come. Where the
+// clerk has typed 18.00, or the invoice still sells some at 20.00, that stays.
+TEST_F(corrections, a_credit_for_another_quantity_has_the_price_that_its_invoice_has_now) {
+  const std::tuple<const char*, const char*, const char*> ways[] = {
+      {"", "", "15.00"}, {"", "go UP:1\nenter 18.00\n", "18.00"}, {" | 5 | RAKE", "", "20.00"}};
+  std::string steps = "pass came back | Y\n";
+  int number = 1001;
+  for (const auto& [also_sold, typed, price] : ways) {
+    const std::string invoice = std::to_string(number++), memo = std::to_string(number++);
+    steps += "open NV\nenter BAKER | | 10 | RAKE" + std::string(also_sold) + "\n" + filed +
+             "close\nopen ARMEMO\nenter BAKER | | 2 | RAKE\n" + typed + "click Details\ngo TO\nenter " +
+             invoice + "\n" + filed + "close\nopen NV\n" + recall(invoice) + "go UP:1\nenter 15\n" + filed +
+             "close\nopen ARMEMO\n" + recall(memo) + "go QO:1\nenter 3\nexpect UP:1 = " + price + "\n" +
+             filed + "close\n";
+  }
+  EXPECT_EQ(company.play(steps), "");
+}
+
 TEST_F(corrections, a_void_credit_is_asked_about_before_it_gives_back_another_price_than_its_invoice_has) {
   const std::string question = "has got other goods or prices";
   ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 10 | RAKE | 1 | HOSE\n" + filed +
