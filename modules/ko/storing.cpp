@@ -8,7 +8,7 @@
 #include "tables/ar.h"
 #include "tables/ko.h"
 
-// An invoice can't be corrected while its order belongs to somebody else.
+// The invoices of the order are to the wrong customer, too.
 static bool may_leave_invoices(const ko_block& m) {
   const record_buffer* before = m.working_record;
   const mlDMA customer = occ_value(before, ko::value::customer, 1);

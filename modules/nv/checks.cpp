@@ -108,13 +108,21 @@ bool within_credit_limit(const nv_block& m) {
          refuse_filing(nullptr);
 }
 
-// A number that was refused still stands in the field: the order that was meant would stay open.
+// A number that was refused still stands in the field: the order that was meant would stay open. A wrong
+// customer is mostly that of the order, too: whichever of the two is put right first, the other one follows.
 bool order_is_his(const nv_block& m) {
   if (!m.own.order.link() && !m.own.order.empty())
     return refuse_filing("Which order of the customer is delivered?", m.own.order);
   const record_ptr order = read_of(m.database, T_ORDER, m.own.order.link());
-  return !order || occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link() ||
-         refuse_filing("Sales order doesn't belong to customer", m.own.order);
+  const mlDMA customer = occ_value(order.get(), ko::value::customer, 1);
+  if (!order || customer == m.at.customer.link()) return true;
+  const bool was_for_both = m.doc_address && customer == occ_value(m.stored_tj, tj::value::name, 1) &&
+                            m.own.order.link() == occ_value(m.working_record, nv::value::order, 1);
+  if (!was_for_both) return refuse_filing("Sales order doesn't belong to customer", m.own.order);
+  const std::string question = "Sales order " + m.own.order.text() + " is for " +
+                               get::number_of(T_NAME, customer) + ".\xFE" +
+                               "It needs the new customer, too - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.own.order);
 }
 
 // Whoever means to take goods back would give more of them away. What isn't kept in stock may be a discount.

@@ -230,6 +230,21 @@ expect TA = 3.50
   EXPECT_EQ(accounts()["2100"], -3'50);
 }
 
+// Order and invoice are for Green. Either may be put right first.
+TEST_F(corrections, a_customer_who_was_wrong_on_the_order_can_be_put_right_on_its_invoice) {
+  const std::string right = "go NM\nenter GREEN\n";
+  ASSERT_EQ(
+      company.play("open KO\nenter BAKER | | 2 | RAKE\n" + filed +
+                   "close\nopen NV\nenter BAKER\ngo KO\nenter 2001\n" + filed + recall("1001") + right +
+                   "press F10\n" + told("It needs the new customer, too", "N") + "expect at KO\npress F10\n" +
+                   told("It needs the new customer, too", "Y") + "expect NM empty\nclose\nopen KO\ngo KO\n" +
+                   "enter 2001\n" + right + "press F10\n" + told("need the new customer, too", "Y") +
+                   "expect NM empty\nclose\nopen NV\n" + recall("1001") + "go BQ\nenter P-7\n" + filed),
+      "");
+  EXPECT_EQ(customers().count("BAKER"), 0U);
+  EXPECT_GT(customers()["GREEN"], 0);
+}
+
 TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
   ASSERT_EQ(company.play(R"(open KO
     enter BAKER | | 10 | RAKE | 2 | GLOVES
