@@ -45,6 +45,7 @@ constexpr module_export exports[] = {
     {43, "vb_qty_cols", vb_qty_cols},                        // VB
     {44, "vb_order", vb_order},
     {47, "vb_freight", vb_freight},
+    {49, "follow_trucker", follow_trucker},
     {45, "make_freight_vb", make_freight_vb},
 
     {50, "make_label_printjob", make_label_printjob},        // PRT202

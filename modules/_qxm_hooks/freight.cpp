@@ -128,6 +128,12 @@ std::int64_t rate_of(const std::string& box, const freight_rates& rates, int lin
   return rate ? rate : missing(no_size);
 }
 
+std::int64_t freight_for(const std::string& boxes, const std::string& box, const freight_rates& rates,
+                         int line) {
+  const std::int64_t freight = rounded_product(in_hundredths(boxes), rate_of(box, rates, line), money_one);
+  return freight + rounded_product(freight, rates.surcharge, 10000);
+}
+
 // "": the item's unit is none, as "bu".
 std::string usual_box(mlDMA item) {
   const std::string unit = get::upper(trimmed(text_in(get::read(T_ITEM, item).get(), inventory::text::unit)));
@@ -226,9 +232,7 @@ static void price_freight(const freight_rates& rates) {
   const field boxes = labelled("#2"), all = labelled("#5");
   for (int line = 1; line <= boxes.lines(); ++line) {
     if (boxes.empty(line) || line == being_deleted) continue;
-    const std::int64_t freight =
-        rounded_product(in_hundredths(boxes.text(line)), rate_of(box_of(line), rates, line), money_one);
-    total += freight + rounded_product(freight, rates.surcharge, 10000);
+    total += freight_for(boxes.text(line), box_of(line), rates, line);
   }
   if (!total) return;
   forget_typed(all);
@@ -256,6 +260,30 @@ int follow_freight() {
   if (!freight.number() || is_typed(freight)) return 0;
   const flag_scope quiet(current_pws(), flag::quiet);
   price_freight(truckers_rates());
+  return 0;
+}
+
+// What the boxes of a purchase order cost with a trucker.
+static std::int64_t freight_of(const record_buffer* order, const std::string& trucker) {
+  const freight_rates rates = rates_of(get::read(T_NAME, find_trucker(trucker)).get());
+  const column boxes(order, bq::text::column_2);
+  std::int64_t total = 0;
+  for (int line = 1; rates.any() && line <= boxes.lines(); ++line)
+    if (!boxes[line].empty())
+      total += freight_for(boxes[line], get::upper(trimmed(text_in(order, bq::text::column_6, line))), rates,
+                           line);
+  return total;
+}
+
+// Another trucker has carried what an invoice is for. Freight that was typed, here or on the order, holds.
+int follow_trucker() {
+  const field freight = labelled("#5");
+  const record_ptr order = get::read(T_BQ, labelled("BQ").link());
+  if (!order || !freight.number() || is_typed(freight)) return 0;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  const amount worked_out = freight_of(order.get(), text_in(order.get(), bq::text::ship_via));
+  const amount now = freight_of(order.get(), labelled("SV").text());
+  if (now && worked_out == number_in(order.get(), bq::text::column_5)) freight.put_number(now);
   return 0;
 }
 

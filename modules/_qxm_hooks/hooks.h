@@ -48,6 +48,7 @@ int bq_qty_cols();
 int vb_qty_cols();
 int vb_order();
 int vb_freight();
+int follow_trucker();
 int calc_freight();
 int follow_freight();
 int make_freight_vb();

@@ -181,6 +181,27 @@ enter 3001
 press F11
 expect @ = Select:
 close
+open VB
+press F2
+click Details
+go SV
+press Home Shift+End
+enter FASTLANE
+expect #5 = 46.96
+go SV
+press Home Shift+End
+enter COOLHAUL
+expect #5 = 46.30
+go #5
+press Home Shift+End
+enter 40.00
+go SV
+press Home Shift+End
+enter FASTLANE
+expect #5 = 40.00
+press F9
+message Abandon
+answer Y
 open BQ
 press F2
 go SV
