@@ -11,11 +11,23 @@ bool is_paid(const wg_block& b) {
 
 namespace {
 
+// A rate was typed for a day above, and for those behind it, had that one no wage code and no other kind of
+// pay. Should these be a mistake, this day goes by the rate, too.
+bool may_follow_rate_above(const ticket_fields& at, int line) {
+  for (int n = line - 1; n > 0; --n)
+    if ((!at.wage_code.empty(n) || kind_of(at, n) & pay_kind::any) &&
+        at.typed_together.text(n) == at.typed_together.text(line) &&
+        (is_typed(at.rate, n) || has_given_way(at.rate, n)))
+      return true;
+  return false;
+}
+
 void put_salary(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
   at.kind.put(letters(pay_kind::salary | who.exempt), line);
   at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+  if (may_follow_rate_above(at, line)) set_aside(at.rate, line);
 }
 
 // A ticket that was paid without his salary: the paycheck has it.

@@ -698,4 +698,19 @@ TEST_F(time_ticket, pays_each_day_by_the_rate_of_its_employee_or_the_one_that_wa
                          "go DT:3\nenter 06032026 | | | | 8\nexpect RT:3 = 30.00\n"),
             "");
 }
+
+// Eli is paid by the hour this time. The wage code of his first day, or what that was called, was a mistake,
+// and is emptied when the second one stands there.
+TEST_F(time_ticket, pays_the_days_behind_a_mistake_by_the_rate_that_was_typed_above) {
+  for (const std::string mistake : {"CW:1\nenter SPRAY\n", "CD:1\nenter 4\n"})
+    EXPECT_EQ(
+        company.play(new_ticket +
+                     "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 6\ngo RT:1\n"
+                     "press Home Shift+End\nenter 30.00\n" +
+                     told("rate of an hour", "Y") + "go " + mistake +
+                     "go DT:2\nenter 06022026 | | | | 8\nexpect RT:2 = 2,100.00\ngo " + mistake.substr(0, 5) +
+                     "press Home Shift+End Delete Enter\n" + "expect RT:2 = 30.00\nexpect TW = 420.00\n"),
+        "")
+        << mistake;
+}
 }
