@@ -5,6 +5,7 @@
 #include "modules/seed_sales/seed_units.h"
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "dataset/dataset.h"
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
@@ -16,6 +17,7 @@
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
+#include "storing.h"
 #include "tables/name.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
@@ -26,14 +28,6 @@ using value = process::value;
 namespace {
 
 constexpr int first_billed_line = 2;
-
-// Whose seed it was: the sheet's journal record names him.
-mlDMA customer_of(const record_buffer* sheet) {
-  const record_ptr entry = read_of(sheet->database, T_JN, occ_value(sheet, value::entry, 1));
-  const record_ptr journal =
-      entry ? read_of(sheet->database, T_TJ, occ_value(entry.get(), seed_entry::value::journal, 1)) : nullptr;
-  return occ_value(journal.get(), tj::value::name, 1);
-}
 
 bool has_flags(const record_buffer* sheet, std::int64_t flags) {
   return fixed_int(sheet, process::fixed::flags) & flags;
@@ -62,7 +56,7 @@ mlDMA pick_sheet(const invoice_block& m) {
   sheets.is(0).is(0);  // neither voided nor billed
   for (mlDMA at = sheets.first(); at && !ctrlc(); at = sheets.next()) {
     const record_ptr sheet(rcred(m.database, at));
-    if (sheet && customer_of(sheet.get()) == m.at.customer.link())
+    if (sheet && owner_of_sheet(sheet.get()) == m.at.customer.link())
       list.add(at, {text_in(sheet.get(), text::number), short_date(day_in(sheet.get(), process::fixed::date)),
                     described(sheet.get())});
   }
@@ -170,8 +164,8 @@ void bill(invoice_block& m, const record_buffer* sheet, mlDMA enters_customer) {
 
 // Somebody else's work may be billed to him. A sheet without a customer leaves the invoice's as he is.
 void take_sheet(invoice_block& m, const record_buffer* sheet, const record_buffer* wrong, mlDMA billed) {
-  const mlDMA customer = m.at.customer.link(), owner = customer_of(sheet);
-  const bool is_open = !customer || (wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong))),
+  const mlDMA customer = m.at.customer.link(), owner = owner_of_sheet(sheet);
+  const bool is_open = !customer || (wrong && goes_with_wrong(m, m.at.customer, owner_of_sheet(wrong))),
              enters = owner && owner != customer && is_open;
   const char* const why = why_not_billed(m, sheet);
   if (why) show_alert(alert::plain, why);
@@ -331,10 +325,52 @@ static std::string told(const invoice_block& m, const sheet_line& of, int line) 
          (of.lot ? variety + "." + get::number_of(T_LOT, of.lot) : variety) + price;
 }
 
+// What cleaning comes to on its sheet by now. What a clerk has typed on the invoice stays, and the sheet
+// follows.
+static bool follow_corrected_charges(invoice_block& m) {
+  const record_buffer* const stored = m.working_record;
+  const record_ptr sheet = read_of(m.database, T_PROCESS, sheet_of_charges(stored));
+  const std::vector<int> lines = lines_of_cleaning(stored),
+                         charges = charges_billed(sheet.get(), m.doc_address);
+  if (!sheet || lines.size() != charges.size()) return false;
+  const auto sum_on_sheet = [&](std::size_t n) { return number_in(sheet.get(), text::charge, charges[n]); };
+  const auto is_former = [&](std::size_t n) {
+    const field told[] = {m.at.ordered, m.at.shipped, m.at.price, m.at.amount};
+    const int line = lines[n];
+    return m.at.description.text(line) == text_in(sheet.get(), text::charge_name, charges[n]) &&
+           m.at.amount.number(line) != in_document_currency(m, sum_on_sheet(n)) &&
+           std::ranges::none_of(told, [line](field f) { return is_typed(f, line); });
+  };
+  std::vector<std::size_t> others;
+  std::string question = "Process " + text_in(sheet.get(), text::number) + " was put right. It says now";
+  for (std::size_t n = 0; n < lines.size(); ++n) {
+    if (!is_former(n)) continue;
+    others.push_back(n);
+    question += "\r" + get::trimmed(get::pictured("###,###,###^##", sum_on_sheet(n))) + " for " +
+                with_backslashes(m.at.description.text(lines[n]));
+  }
+  question += "\rCharge that";
+  if (others.empty() || !ask_yes_no(message::caution, question.c_str()) || !document_edited(m)) return false;
+  for (const std::size_t n : others) {
+    const int line = lines[n];
+    const amount weight = std::max<amount>(number_in(sheet.get(), text::charge_weight, charges[n]), 1),
+                 price = rounded_product(sum_on_sheet(n), quantity_one / money_one * exact_units, weight);
+    for (const field quantity : {m.at.ordered, m.at.shipped})
+      quantity.put_quantity(weight * quantity_one, line);
+    m.at.unit.put(text_in(sheet.get(), text::cm, charges[n]), line);
+    put_exact_home_price(m, price, line);
+    m.at.amount.put_amount(in_document_currency(m, sum_on_sheet(n)), line);
+  }
+  add_up_invoice(m);
+  redisplay();
+  return true;
+}
+
 bool follow_corrected_sheet(document_block& b) {
   invoice_block& m = invoice_of(b);
   const record_ptr sheet = read_of(m.database, T_PROCESS, m.doc_address ? m.own.sheet.link() : 0);
-  if (!sheet || m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
+  if (m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
+  if (!sheet) return m.doc_address && follow_corrected_charges(m);
   std::vector<std::pair<int, sheet_line>> others;
   std::string question = "Process " + m.own.sheet.text() + " was put right. It says now";
   std::map<int, int> right_seed;  // by the invoice's line, that of the sheet

@@ -31,6 +31,22 @@ mlDMA sheet_of_charges(const record_buffer* invoice) {
   return occ_value(invoice, value::cleaned, occ_count_values(invoice, value::cleaned));
 }
 
+std::vector<int> lines_of_cleaning(const record_buffer* invoice) {
+  std::vector<int> lines;
+  for (int n = 1; n <= occ_count_values(invoice, value::cleaned); ++n)
+    if (occ_value(invoice, value::cleaned, n)) lines.push_back(n);
+  return lines;
+}
+
+std::vector<int> charges_billed(const record_buffer* sheet, mlDMA invoice) {
+  std::vector<int> charges;
+  for (int n = 1; n <= occ_count_values(sheet, process::value::charge_invoice); ++n)
+    if (occ_value(sheet, process::value::charge_invoice, n) == invoice &&
+        !text_in(sheet, process::text::billed, n).empty())
+      charges.push_back(n);
+  return charges;
+}
+
 // One that doesn't count in the books (code 7) has a journal record that never does.
 bool stored_version_stands(const filing& f) {
   const std::uint32_t letters = letters_of(f.old_record.get());
@@ -187,13 +203,7 @@ bool follow_charges(const filing& f) {
   record_buffer* const invoice = f.record.get();
   record_ptr sheet = lock_of(f.notes.database, T_PROCESS, sheet_of_charges(stored));
   if (!sheet) return true;
-  std::vector<int> charges, lines;
-  for (int n = 1; n <= occ_count_values(sheet.get(), process::value::charge_invoice); ++n)
-    if (occ_value(sheet.get(), process::value::charge_invoice, n) == f.address &&
-        !text_in(sheet.get(), process::text::billed, n).empty())
-      charges.push_back(n);
-  for (int n = 1; n <= occ_count_values(stored, value::cleaned); ++n)
-    if (occ_value(stored, value::cleaned, n)) lines.push_back(n);
+  const std::vector<int> charges = charges_billed(sheet.get(), f.address), lines = lines_of_cleaning(stored);
   while (const int last = occ_count_values(invoice, value::cleaned))
     occ_delete_value(invoice, value::cleaned, last);
   for (std::size_t n = 0; n < lines.size(); ++n) {

@@ -9,6 +9,8 @@
 // Both words of flags together, as invoice_flag names them.
 std::uint32_t letters_of(const record_buffer* invoice);
 mlDMA sheet_of_charges(const record_buffer* invoice);  // whose cleaning charges it bills; 0: none
+std::vector<int> lines_of_cleaning(const record_buffer* invoice);            // that bill these
+std::vector<int> charges_billed(const record_buffer* sheet, mlDMA invoice);  // in the same order
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 
 currency_figures figures_of(const invoice_block&);

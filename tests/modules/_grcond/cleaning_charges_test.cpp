@@ -42,7 +42,8 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 4.50 for 100 pounds were billed by mistake, and the seed is Otto's. The invoice is put right by itself.
+// 4.50 for 100 pounds were billed by mistake, and the seed is Otto's. The invoice is put right when it
+// is filed again.
 TEST_F(seed_plant, tells_what_a_billed_charge_comes_to_at_the_right_rate) {
   EXPECT_EQ(
       company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 3000\ngo IT:1\n"
@@ -53,7 +54,10 @@ TEST_F(seed_plant, tells_what_a_billed_charge_comes_to_at_the_right_rate) {
                    "enter 3.5\nexpect CC:1 = 105.00\npress F11\n"
                    "message Invoice 1001 charges 135.00 for CLEAN/CLEANING, by now 105.00.\nanswer\n"
                    "expect @ = Select:\ngo NA\nenter OTTO\npress F10\n"
-                   "message Invoice 1001 is for Rusk Farms.\nanswer\nexpect DE empty\n"),
+                   "message Invoice 1001 is for Rusk Farms.\nanswer\nexpect DE empty\npress F9\nopen NV\n"
+                   "go NV\nenter 1001\nexpect @ = Select:\npress F10\nmessage 105.00 for CLEAN/CLEANING\n"
+                   "answer Y\nexpect @ = Add:\ngo NV\nenter 1001\nexpect UP:2 = 0.0350\n"
+                   "expect GT = 105.00\npress F10\nexpect @ = Add:\n"),
       "");
 }
 
