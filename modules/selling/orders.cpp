@@ -91,10 +91,12 @@ bool is_quotation(const record_buffer* order) {
   return fixed_int(order, ko::fixed::flags) & ko::flags::quoted;
 }
 
-// Where the goods go, who has sold them, how they are paid for, and what the customer calls the order.
+// Where and when the goods go, who has sold them, how they are paid for, and what the customer calls the
+// order.
 static std::size_t state_of_head(const record_buffer* order) {
   if (!order) return 0;
-  std::string state;
+  std::string state = std::to_string(fixed_int(order, ko::fixed::ship_date)) + ' ' +
+                      std::to_string(fixed_int(order, ko::fixed::cancel_date)) + ' ';
   for (const int name : {ko::value::ship_to, ko::value::salesman})
     state += std::to_string(occ_value(order, name, 1)) + ' ';
   for (const int text :

@@ -228,6 +228,7 @@ TEST_F(orders, that_got_other_goods_or_another_place_meanwhile_are_not_invoiced_
                          "expect IN:1 = VS102\ngo QO:1\nenter 7\n" + order +
                          "go ST\nenter MILLER-N\ngo BQ\nenter PO-7\n" + back + asked +
                          "expect ST = MILLER-N\nexpect BQ = PO-7\nexpect QO:1 = 7\n" + order +
+                         "go SD\nenter 12312030\n" + back + asked + order +
                          "click Details\ngo TN\nenter In paper bags\n" + back + "expect NM empty"),
             "");
 }
