@@ -25,20 +25,26 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
 }
 
-// A bonus whose kind of pay was forgotten. Or sick hours, for instance, beside fewer at work than usual:
-// whoever gets all his usual ones, or a salary, has them told for his leave alone.
+// A bonus whose kind of pay was forgotten, or overtime without a rate. Or sick hours, for instance, beside
+// fewer at work than usual: whoever gets all his usual ones, or a salary, has them told for his leave alone.
 std::string what_pays_nothing(const paycheck& check, const record_buffer* employee) {
   if (std::ranges::any_of(check.wages,
                           [](const wage_line& l) { return l.rate_typed && !l.has_hours && !l.pay(); }))
     return "A rate was typed without hours, and pays nothing";
-  amount paid = 0, unpaid = 0;
+  amount paid = 0, unpaid = 0, unpaid_work = 0;
   for (const auto* lines : {&check.wages, &check.ticket_lines})
-    for (const wage_line& line : *lines)
-      if (line.hours > 0 && !line.deduction) (line.rate ? paid : unpaid) += line.hours;
+    for (const wage_line& line : *lines) {
+      if (line.hours <= 0 || line.deduction) continue;
+      (line.rate ? paid : unpaid) += line.hours;
+      const bool is_work = !(line.kind & pay_kind::any & ~pay_kind::overtime);
+      if (is_work && !line.rate) unpaid_work += line.hours;
+    }
   const amount usual = fixed_int(employee, emp::fixed::standard_hours);
   const bool is_by_hour =
       fixed_int(employee, emp::fixed::hourly_rate) && !fixed_int(employee, emp::fixed::salary);
-  if (!unpaid || !is_by_hour || (usual && paid >= usual)) return "";
+  if (!is_by_hour) return "";
+  if (usual && paid >= usual) unpaid = unpaid_work;
+  if (!unpaid) return "";
   return get::trimmed(get::pictured("###,###^##", unpaid)) + " hours have no rate and pay nothing";
 }
 

@@ -204,7 +204,7 @@ expect NP = 2,297.37
 }
 
 // Marco was ill for a day, and gets a bonus. Petra's vacation is among her 80 hours, and Eli's salary pays
-// his.
+// his. Tess has worked overtime beside all her usual hours.
 TEST_F(payday, who_forgets_a_rate_or_kind_of_pay_is_told_that_the_line_pays_nothing) {
   EXPECT_EQ(company.play(june + R"(open PY
 enter MARCO
@@ -238,6 +238,12 @@ go UN:2
 enter 8 | | 5
 press F10
 expect @ = Add:
+enter TESS
+go UN:3
+enter 3 | | 1
+press F10
+message 3.00 hours have no rate and pay nothing - file anyway
+answer N
 )"),
             "");
 }
