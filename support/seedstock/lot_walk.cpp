@@ -3,6 +3,8 @@
 #include <cmath>
 #include <utility>
 #include "counted.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
 #include "when_filed.h"
 
 lot_history follower::history_of(const std::vector<lot_line>& lines) const {
@@ -45,6 +47,7 @@ struct lot_walk {
   amount older;          // corrections of which nobody knows what was told: they stay
   amount posted = 0;     // what all lines come to
   amount price, priced;  // what the lot cost when there was something in it: cents, and for how much
+  amount usual = 0;      // of a lot that never had any seed: what sales of it cost, for as much
 
   amount quantity = 0, worth = 0;  // that is there
   cost_split there_like = {};      // what that is made up like
@@ -61,6 +64,7 @@ struct lot_walk {
   void note_typed_sales(const std::vector<lot_line>&);
   void share_late_bills(const std::vector<lot_line>&);
   void pass(const lot_line&);
+  void pass_priced(const lot_line&);
   void pass_correction(const lot_line&);
   void pass_own_cost(const lot_line&);
   void pass_taken(const lot_line&, amount there, bool by_worth);
@@ -91,6 +95,9 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
   if (first) {
     price = *first;
     priced = units_in_cent;
+    const seed_goods goods(address, by.db);
+    const bool is_per_unit = text_in(goods.record(), lot::text::cost_unit).empty();
+    if (price == 0 && is_per_unit) usual = std::llround(lot_cost(goods).value_or(0) * quantity_one);
   }
   for (const lot_line& l : lines) posted += l.worth;
   share_late_bills(lines);
@@ -142,7 +149,15 @@ void lot_walk::note_typed_sales(const std::vector<lot_line>& lines) {
     if (!l.has_typed_cost && typed.contains(l.returned_from)) returned.push_back(&l);
 }
 
+// A sale out of a lot that has never cost anything costs what its variety usually does.
 void lot_walk::pass(const lot_line& l) {
+  const bool is_usual = usual && !price && l.kind == cost_of::invoice;
+  if (is_usual) price = usual;
+  pass_priced(l);
+  if (is_usual && price == usual) price = 0;
+}
+
+void lot_walk::pass_priced(const lot_line& l) {
   const amount there = quantity;
   quantity += l.stays;
   if (l.kind == cost_of::lot) return pass_correction(l);

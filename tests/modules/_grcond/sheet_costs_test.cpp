@@ -489,4 +489,19 @@ TEST_F(seed_plant, costs_what_went_in_when_a_write_down_turns_out_to_be_cleaning
   EXPECT_EQ(text_in(lot.get(), lot::text::cost_market), "");
 }
 
+// 300 pounds of it had cost 480.00. Its sheet is voided: they cost what this alfalfa usually does, not
+// nothing.
+TEST_F(seed_plant, sells_at_the_usual_cost_what_no_sheet_has_brought_by_now) {
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\npass Prebuy\npass Others have taken\nopen PROCESS\nenter 1\ngo IF:1\n"
+                "enter ALF301.A25 | 5000\ngo IT:1\nenter ALF301.N9 | 4500\n" +
+                filed +
+                "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.N9\npress F10\n"
+                "expect NA empty\npress F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n" +
+                undone("V") +
+                "press F9\nopen LOTCOST\nenter N9\npress F7\nmessage Correct them\nanswer Y\npress F9\n"
+                "open GL\nenter 5020\nexpect BALANCE = 645.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
 }
