@@ -123,6 +123,7 @@ static void ship_to_chosen(order_block& m, mlDMA former) {
 void follow_day(order_block& m) {
   follow_rate(m);
   if (m.doc_address || !m.at.customer.link()) return;
+  follow_rate_of_orders(m);
   if (m.tax_rate == m.places_rate) renew_tax(m, m.is_exempt);
   add_up_order(m);
 }

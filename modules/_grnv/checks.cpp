@@ -277,7 +277,9 @@ bool check_invoice(document_block& b) {
     return false;
   if (!m.opened_at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
   if (!may_change_exported(m)) return false;
-  return !ck_required() || refuse_filing(nullptr);
+  if (ck_required()) return refuse_filing(nullptr);
+  tell_memos_at_former_rate(m, seed_invoice::text::currency);
+  return true;
 }
 
 // Nobody pays for cleaning twice without a word. The growers may have been charged while it was voided.

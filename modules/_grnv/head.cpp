@@ -40,11 +40,16 @@ void take_terms_of_order(invoice_block& m, const std::string& code) {
   his.put();
 }
 
-// A filed invoice is taxed by its right date, too. What was paid at once has brought in the tax that it did.
+// What was paid at once has cost what it did, with its tax.
+static bool is_paid_at_once(const invoice_block& m) {
+  return m.doc_address && m.terms.flags & terms_flag::paid_at_once;
+}
+
+// A filed invoice is taxed by its right date, too.
 static bool keeps_filed_tax(const invoice_block& m) {
   const tax_of_day before{m.places_rate, m.is_exempt};
   return m.doc_address &&
-         (m.terms.flags & terms_flag::paid_at_once ||
+         (is_paid_at_once(m) ||
           before == sales_tax_on(m.at.date.day(), m.database, m.at.customer.link(), m.at.ship_to.link()));
 }
 
@@ -52,7 +57,11 @@ void follow_day(invoice_block& m) {
   constexpr amount stored_to = 10;  // records have a decimal less
   const amount before = m.places_rate;
   follow_rate(m);
-  if (keeps_filed_tax(m)) return;
+  const bool has_new_prices = !is_paid_at_once(m) && follow_rate_of_orders(m);
+  if (keeps_filed_tax(m)) {
+    if (has_new_prices) add_up_invoice(m);
+    return;
+  }
   if (std::abs(m.at.tax_rate.number() - before) < stored_to) {
     m.agreed_tax = {};
     m.tax_rate = 0;  // it is looked up

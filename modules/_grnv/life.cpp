@@ -6,6 +6,7 @@
 #include "dataset/dataset.h"
 #include "grnv.h"
 #include "modules/document/bound.h"
+#include "modules/seed_sales/credited_lines.h"
 #include "modules/seed_sales/labels.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
@@ -376,7 +377,11 @@ constexpr document seed_invoice_document{
     .journal = true,
     .unposted = invoice_flag::not_posted,
     .is_paid = is_paid_sale,
-    .follows_source = follow_corrected_sheet,
+    .follows_source =
+        [](document_block& b) {
+          return follow_corrected_sheet(b) ||
+                 follow_rate_of_credited(b, credited_sale(invoice_of(b)).get(), seed_invoice::text::currency);
+        },
     .in_background = true,
     .refile_right = may::refile,
     .delete_right = may::remove_document,

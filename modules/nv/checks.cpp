@@ -306,7 +306,9 @@ bool check_invoice(document_block& b) {
       !may_overpay(m))
     return false;
   put_costs_of_credited(m);
-  return may_change_exported(m);
+  if (!may_change_exported(m)) return false;
+  tell_memos_at_former_rate(m, nv::text::currency);
+  return true;
 }
 
 bool may_undo_invoice(document_block& b) {

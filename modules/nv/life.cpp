@@ -253,6 +253,10 @@ constexpr document invoice_document{
     .flags = nv::fixed::flags,
     .memorized = build.memorizes ? nv::value::memorized : 0,
     .journal = true,
+    .follows_source =
+        [](document_block& b) {
+          return follow_rate_of_credited(b, credited_sale(invoice_of(b)).get(), nv::text::currency);
+        },
     .refile_right = may::refile,
     .delete_right = may::remove_document,
     .prints = prints,

@@ -6,6 +6,7 @@
 #include "forex/forex.h"
 #include "grkit/line_worth.h"
 #include "modules/document/told_figures.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "sums.h"
 
@@ -42,6 +43,11 @@ amount told_before(const seed_sale_block& m, int line) {
   return comes_back ? charged_before(m, line).price : price_in_order(m, line);
 }
 
+void put_worth_at_price(const seed_sale_block& m, int line) {
+  const amount by_price = worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line);
+  put_money_or_none(m, m.at.amount, worth_of_part(m, line, by_price), line);
+}
+
 // Prices, amounts, costs and taxes that a clerk has typed on the lines, or on the order or invoice from which
 // they come: its currency was wrong, too, and is put right there already.
 class told_on_lines {
@@ -61,17 +67,12 @@ class told_on_lines {
       if (!is_told_here && (price == converted || !is_same(price, told_before(m, line)))) continue;
       put_exact_price(m, price, line);
       follow_price(m, line, converted);
-      if (!is_told_here) put_worth(line);
+      if (!is_told_here) put_worth_at_price(m, line);
     }
     others.put(m);
   }
 
  private:
-  void put_worth(int line) const {
-    const amount by_price = worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line);
-    put_money_or_none(m, m.at.amount, worth_of_part(m, line, by_price), line);
-  }
-
   const seed_sale_block& m;
   struct told_price {
     int line;
@@ -95,4 +96,30 @@ bool change_currency(seed_sale_block& m, const std::function<void()>& choose) {
   told.put();
   settle_mixes(m, mixes);
   return true;
+}
+
+bool follow_rate_of_orders(const seed_sale_block& m) {
+  if (!current_pws()->has(flag::foreign_currency)) return false;
+  const auto told = [&m] {
+    std::vector<amount> prices(last_line(m) + 1);
+    for (int line = 1; line < std::ssize(prices); ++line) prices[line] = told_before(m, line);
+    return prices;
+  };
+  const std::vector<int> mixes = mixes_at_parts(m);
+  const std::vector<amount> now = told(), before = [&] {
+    const former_text wrong_day(m.at.date);
+    return told();
+  }();
+  bool changed = false;
+  for (int line = last_line(m); line; --line) {  // upwards: discounts go by the item above them
+    const amount price = exact_price(m, line);
+    const bool is_told = price && std::abs(price - before[line]) <= exact_units;
+    if (!is_told || !now[line] || now[line] == before[line] || is_typed(m.at.amount, line)) continue;
+    put_exact_price(m, now[line], line);
+    follow_price(m, line, price);
+    put_worth_at_price(m, line);
+    changed = true;
+  }
+  if (changed) settle_mixes(m, mixes);
+  return changed;
 }

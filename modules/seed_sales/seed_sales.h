@@ -318,6 +318,9 @@ void follow_list(const seed_sale_block&);  // all lines of an invoice: some have
 // The document has another day, on which its currency may have another rate. What the list says is worth as
 // much as before, until it is filed; what was typed stays.
 void follow_rate(const seed_sale_block&);
+// What an order, or a credited invoice, says in another currency is worth the same on the right day. True:
+// the document has to be added up again.
+bool follow_rate_of_orders(const seed_sale_block&);
 amount listed_price(const seed_sale_block&, int line);  // the exact one, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
 void account_typed(seed_sale_block&, const composite_account&, int line);  // the usual tax mark follows

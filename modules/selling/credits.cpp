@@ -330,16 +330,45 @@ struct open_figures {
 
 }
 
+// It stands behind the currency. 0: the record is in another one than the screen.
+static amount stored_rate(const record_buffer* sale, int currency) {
+  return in_its_currency(sale, {.currency = currency}) ? number_in(sale, currency + 1) : 0;
+}
+
+static bool has_former_rate(const document_block& b, const record_buffer* sale, int currency) {
+  const amount rate = stored_rate(sale, currency), filed = stored_rate(b.working_record, currency);
+  return b.doc_address && rate && filed && rate != filed;
+}
+
+bool follow_rate_of_credited(document_block& b, const record_buffer* sale, int currency) {
+  if (!sale || !has_former_rate(b, sale, currency)) return false;
+  const std::string question = "Invoice " + text_in(sale, nv::text::number) +
+                               " has another exchange rate now.\xFE" + "Credit it at that";
+  return ask_yes_no(message::caution, question.c_str()) && document_edited(b);
+}
+
+void tell_memos_at_former_rate(const document_block& b, int currency) {
+  const amount filed = stored_rate(b.doc_address ? b.working_record : nullptr, currency);
+  amount rate = rate_one;
+  fx_convert(b.database, day_in(0, b.common.date), nullptr, &rate, fx::to_home);
+  if (!filed || rate == filed) return;
+  for (const record_ptr& memo : other_memos(b, b.working_record)) {
+    if (const amount its = stored_rate(memo.get(), currency); !its || its == rate) continue;
+    const std::string told = "Memo " + text_in(memo.get(), nv::text::number) +
+                             " has the former exchange rate.\xFE" + "File that again, too.";
+    show_alert(message::important, told.c_str());
+  }
+}
+
 void take_rate_of_credited(const document_block& b, const record_buffer* sale, int currency,
                            field unit_costs) {
   if (!current_pws()->has(flag::foreign_currency)) return;
   const auto is_as_stored = [&] {
     return head_of(sale)->address == occ_value(b.working_record, nv::value::credited, 1) &&
-           fx_kept_rate(0, b.common.date, current_pws()->fx_code);
+           fx_kept_rate(0, b.common.date, current_pws()->fx_code) && !has_former_rate(b, sale, currency);
   };
   if (b.doc_address && (!sale || is_as_stored())) return;
-  const bool same = text_in(sale, currency) == occ_text(0, b.common.currency, 1);
-  fx_keep_rate(same ? number_in(sale, currency + 1) : 0);  // the rate stands behind it
+  fx_keep_rate(stored_rate(sale, currency));
   keep_home_money(b, unit_costs);
 }
 

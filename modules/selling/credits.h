@@ -91,6 +91,10 @@ bool memos_still_fit(const document_block&, mlDMA customer, const goods_reader&,
 // what comes back takes off the customer's account what it was charged with. The goods have cost the same
 // whatever the rate. No `sale`: it names none.
 void take_rate_of_credited(const document_block&, const record_buffer* sale, int currency, field unit_costs);
+// That rate was put right since the memo was filed. For `follows_source` of the memo, and for `check` of the
+// invoice, whose clerk is told which memos have to follow.
+bool follow_rate_of_credited(document_block&, const record_buffer* sale, int currency);
+void tell_memos_at_former_rate(const document_block&, int currency);
 
 // Before a memo in a foreign currency is stored. Converted one by one, all parts together may miss by a cent
 // what the books have charged: the last of an item's, and of the tax, bring what is left there.

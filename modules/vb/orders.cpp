@@ -64,6 +64,8 @@ void copy_terms_of_line(const vb_block& m, const record_buffer* order, int from,
   m.at.description.put(text_in(order, bq::text::description, from), line);
   copy_price_of_line(m, order, from, line);
   m.at.account.put_account(order_account(purchase_orders, order, from), line);
+  const bool is_typed_there = tells_typed(text_in(order, bq::text::lines_typed, from), "AC");
+  if (is_typed_there && !m.at.item.link(line)) mark_typed(m.at.account, line);  // texts below follow it
 }
 
 // What was agreed for the whole line, where its cost doesn't make that to the cent. 0: it does.

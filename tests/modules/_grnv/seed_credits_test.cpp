@@ -48,6 +48,23 @@ TEST_F(seed_counter, credits_what_was_charged_whichever_day_is_typed) {
       "");
 }
 
+// It was worth 0.75 all the time, not 0.57.
+TEST_F(seed_counter, credits_at_the_exchange_rate_of_the_invoice_that_was_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    line = " | BRM40.B7\ngo UP:1\npress Ctrl+A\nenter 4.00\n";
+  EXPECT_EQ(
+      play("pass below cost\npass has been paid\ntoday 03022027\nopen RATES\ngo CODE:2\nenter CAD | 03012027 "
+           "| 0.57\npress F10\n"
+           "press F9\nopen NV\nenter LINDEN\ngo FX\nenter CAD\ngo QO:1\nenter 100" +
+           line + filed + "press F9\nopen ARMEMO\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n" +
+           "enter -100 | BRM40.B7\n" + filed + "press F9\nopen RATES\ngo RATE:2\npress Ctrl+A\nenter 0.75\n" +
+           "press F10\npress F9\nopen NV\ngo NV\nenter 1001\ngo FX\npress Ctrl+A Delete Tab\ngo FX\n" +
+           "enter CAD\npress F10\nmessage Memo 1002 has the former exchange rate\nanswer\nexpect NA empty\n" +
+           "go NV\nenter 1002\npress F10\nmessage has another exchange rate now\nanswer Y\n" +
+           "expect NA empty\ngo NV\nenter 1002\n" + filed),
+      "");
+}
+
 // Pine pays 255.00 for each of 100 bags, Linden 241.00.
 TEST_F(seed_counter, credits_what_the_right_customer_was_charged) {
   const std::string filed = "press F10\nexpect NA empty\n", corn = " | CRN4210.4210-F\n",

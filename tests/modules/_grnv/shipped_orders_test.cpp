@@ -365,6 +365,18 @@ TEST_F(seed_counter, costs_what_the_order_says_when_the_currency_of_both_is_put_
       "");
 }
 
+// 230.00 are 306.67 Canadian dollars, and 287.50 on the day from which one is worth 80 cents.
+TEST_F(seed_counter, costs_the_same_on_the_right_day_in_another_currency_than_its_order) {
+  const std::string filed = "press F10\nexpect NA empty\n", right_day = "go DT\nenter 03202027\n",
+                    right = "expect UP:1 = 287.5000\nexpect AM:1 = 2,875.00\nexpect GT = 2,875.00\n";
+  EXPECT_EQ(play("today 03012027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.80\npress F10\npress F9\n"
+                 "open KO\nenter LINDEN\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo UP:1\nenter 230\n" +
+                 filed + "press F9\nopen NV\nenter LINDEN\ngo FX\nenter CAD\nclick Shipping\ngo KO:1\n" +
+                 "enter 26001\nclick Sale\n" + right_day + right + "go DT\nenter 03012027\n" +
+                 "expect UP:1 = 306.6667\n" + filed + "go NV\nenter 1001\n" + right_day + right + filed),
+            "");
+}
+
 // 10 bags for 321.33 Canadian dollars each were agreed when one was worth 0.75. By now it is worth 0.80.
 TEST_F(seed_counter, costs_what_was_agreed_when_the_right_order_comes_line_by_line) {
   const std::string order = "go OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\npress F10\nexpect NA empty\n";

@@ -56,6 +56,15 @@ TEST_F(purchase_order, keeps_the_cost_and_words_that_were_typed_before_the_item)
             "");
 }
 
+// The second text has taken the wrong account from the first.
+TEST_F(purchase_order, takes_the_right_account_to_all_its_texts_when_the_bill_puts_it_right) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Mending\ngo UC:1\nenter 100\ngo AC:1\n"
+                         "enter 5030\ngo DS:2\nenter Painting\ngo UC:2\nenter 40\nexpect AC:2 = 5030\n" +
+                         filed + "open VB\nenter IRONWOOD | 77\ngo BQ\nenter 3001\ngo AC:1\nenter 6010\n" +
+                         "expect AC:2 = 6010\n" + filed),
+            "");
+}
+
 TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   ASSERT_EQ(company.play(ordered +
                          "press F2\nexpect ND:1 = 10\nexpect XC:2 = 870.00\nexpect GT = 1150.00\n"
