@@ -1,21 +1,17 @@
 // A processing sheet into its record, and into the books.
 #include <cmath>
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "linefiles/linefiles.h"
-#include "modules/buying/seed_receipts.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
-#include "seedstock/lot_entries.h"
-#include "seedstock/lot_lines.h"
+#include "seedstock/paid_loads.h"
 #include "seedstock/picking.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
-#include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/variety.h"
 #include "tables/xref.h"
@@ -355,29 +351,6 @@ std::vector<amount> offered_costs(const filing& f) {
 }
 }
 
-// Loads that came with their cost are credited to an account until their bills come. These have paid what the
-// loads had cost then.
-static void tell_who_has_paid_otherwise(const sheet_posting& p) {
-  const mlDMA of_variances = variance_account(p.db).account;
-  std::map<mlDMA, amount> more;  // by lot
-  for (const auto& [sheet, sign] : {std::pair{p.stored, -1}, {static_cast<const record_buffer*>(p.now), 1}})
-    for (const sheet_line& l : sheet_lines(sheet, sheet_side::to))
-      if (l.lot && l.offset.account != of_variances)
-        more[l.lot] += sign * total(stored_move(l.variety, l.lot, l.moved).cents);
-  std::set<std::string> bills;
-  for (const auto& [lot, cents] : more)
-    for (const lot_line& l : cents ? lines_of_lot(p.db, lot) : std::vector<lot_line>()) {
-      const record_ptr bill(l.kind == cost_of::purchase ? rcred(p.db, l.document) : nullptr);
-      if (pays_for_load(text_in(bill.get(), seed_purchase::text::line_classes, l.line)))
-        bills.insert(text_in(bill.get(), seed_purchase::text::number));
-    }
-  std::string told =
-      "Bills have paid for these loads at their former cost.\r"
-      "They pay what is owed when you change and file them again:";
-  for (const std::string& number : bills) told += ' ' + number;
-  if (!bills.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
-}
-
 bool store_sheet(filing& f) {
   const sheet_block& m = sheet_of(f.notes);
   fill_record(f);
@@ -396,9 +369,8 @@ bool store_sheet(filing& f) {
       .contract_answers = m.answers,
       .exact_costs = contract_costs(f),
       .offered_costs = offered_costs(f)};
-  if (!post_sheet(p)) return false;
-  if (m.screen->mode == receiving && p.stored) tell_who_has_paid_otherwise(p);
-  return charge_growers(p, f) && (m.screen->mode != composing || keep_composition(p)) && describe_lot(p);
+  return post_sheet(p) && pay_loads_anew(p.db, p.address, p.stored, p.now) && charge_growers(p, f) &&
+         (m.screen->mode != composing || keep_composition(p)) && describe_lot(p);
 }
 
 bool unpost_stored(filing& f, undo why) {

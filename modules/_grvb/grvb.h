@@ -131,7 +131,6 @@ bool may_bring_again(const bill_block&);  // a voided bill, while its seed may h
 // storing.cpp, showing.cpp
 lot_move filed_move(const record_buffer* bill, int line);
 std::vector<lot_move> moves_of(const record_buffer* bill);
-seed_unit unit_on(const record_buffer* bill, int line);
 // What lies in a lot, or loose.
 struct lot_stock {
   amount quantity;

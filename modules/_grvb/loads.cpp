@@ -8,12 +8,10 @@
 #include "modules/document/finding.h"
 #include "modules/document/stock_accounts.h"
 #include "modules/sheets/sheets.h"
-#include "postings/postings.h"
 #include "seedstock/lot_lines.h"
 #include "tables/process.h"
 #include "tables/seed_purchase.h"
 #include "tables/seed_purchase_order.h"
-#include "tables/tj.h"
 
 namespace {
 
@@ -29,28 +27,6 @@ struct received_load {
       if (l.variety == goods || l.lot == goods) settled = l.offset;
   }
   const char* code_of_bill() const { return settled.account ? code_for_load_with_cost : code_for_load; }
-};
-
-// What loads have brought into a lot at the credit of an account, and bills haven't paid for yet.
-struct owed_seed {
-  amount quantity = 0, worth = 0;
-
-  void add(amount more, amount cents) {
-    quantity += more;
-    worth += cents;
-  }
-  void pay(int db, const lot_line& l, mlDMA account) {
-    using text = seed_purchase::text;
-    const record_ptr bill(rcred(db, l.document));
-    if (!pays_for_load(text_in(bill.get(), text::line_classes, l.line))) return;
-    const record_ptr journal(rcred(db, occ_value(bill.get(), seed_purchase::value::journal, 1)));
-    const int posting = posting_in(bill.get(), text::line_posting, l.line),
-              variance = posting_in(bill.get(), text::variance_posting, l.line);
-    amount paid_for = billed(bill.get(), l.line);
-    const bool is_counted = to_lot_uom(&paid_for, unit_on(bill.get(), l.line), {l.lot, db});
-    if (is_counted && occ_value(journal.get(), tj::value::account, posting) == account)
-      add(-paid_for, posted_amount(journal.get(), variance) - posted_amount(journal.get(), posting));
-  }
 };
 
 std::optional<received_load> last_load_into(const bill_block& m, mlDMA lot) {
@@ -112,12 +88,17 @@ std::optional<amount> owed_for_load(const bill_block& m, int line) {
   const mlDMA lot = m.lot().link(line), account = m.at.account.link(line);
   const bool is_owed = lot && pays_for_load(m.own.classes.text(line)) && m.variance_account.account &&
                        account != m.variance_account.account;
-  owed_seed owed;
+  priced_seed owed;  // what loads have brought, and bills haven't paid for yet
+  const auto add = [&](amount quantity, amount worth) {
+    owed.quantity += quantity;
+    owed.worth += worth;
+  };
   for (const lot_line& l : is_owed ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
     if (const record_ptr receiver = receiver_of(m.database, l)) {
-      if (received_load(receiver.get(), lot).settled.account == account) owed.add(l.quantity, l.worth);
-    } else if (l.kind == cost_of::purchase && l.document != m.doc_address) {
-      owed.pay(m.database, l, account);
+      if (received_load(receiver.get(), lot).settled.account == account) add(l.quantity, l.worth);
+    } else if (l.document != m.doc_address) {
+      const priced_seed paid = paid_for_load(m.database, l, account);
+      add(-paid.quantity, -paid.worth);
     }
   }
   const std::optional<amount> now = owed.quantity > 0 ? quantity_in_lot(m, line) : std::nullopt;

@@ -29,10 +29,6 @@ lot_move filed_move(const record_buffer* bill, int line) {
                      text_in(bill, text::moved, line));
 }
 
-seed_unit unit_on(const record_buffer* bill, int line) {
-  return {text_in(bill, text::unit, line), SeparateHowpak(text_in(bill, text::package, line)).package};
-}
-
 lot_stock::lot_stock(const seed_goods& goods)
     : quantity(stock_of(goods)),
       cents(worth_of_stock(goods)),

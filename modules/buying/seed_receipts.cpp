@@ -18,20 +18,8 @@ std::uint32_t bill_letters(const record_buffer* bill) {
                                     fixed_int(bill, seed_purchase::fixed::more_flags) << 16);
 }
 
-// Without any quantity a line is for one.
-amount billed(const record_buffer* bill, int line) {
-  const std::string typed = text_in(bill, text::received, line);
-  if (typed.empty()) return text_in(bill, text::ordered, line).empty() ? quantity_one : 0;
-  return quantity_of(typed.c_str());
-}
-
 amount received(const record_buffer* bill, std::uint32_t letters, int line) {
   return classes_of(bill, letters, line) & bill_flag::without_quantity ? 0 : billed(bill, line);
-}
-
-bool pays_for_load(const std::string& codes) {
-  const std::uint32_t classes = flags_from_text(codes.c_str());
-  return classes & bill_flag::value_only && classes & bill_flag::no_value;
 }
 
 std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t letters) {

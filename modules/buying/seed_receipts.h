@@ -2,6 +2,7 @@
 // for an order that is put right after it.
 #pragma once
 #include "grkit/units.h"
+#include "seedstock/paid_loads.h"
 #include "seedstock/receipts.h"
 
 namespace bill_flag {  // bits of the flag letters, and of a line's classes
@@ -15,10 +16,7 @@ constexpr std::uint32_t part_of_cost =
 // What the purchase itself says, and a line of it.
 std::uint32_t bill_letters(const record_buffer* bill);
 std::uint32_t classes_of(const record_buffer* bill, std::uint32_t letters, int line);
-amount billed(const record_buffer* bill, int line);  // in the line's unit, whether that has brought it or not
 amount received(const record_buffer* bill, std::uint32_t letters, int line);  // in the line's unit
-// The codes of a line that bills a load which came with its cost: it pays what another account owes for it.
-bool pays_for_load(const std::string& codes);
 std::vector<receipt_line> receipts_of(const record_buffer* bill, std::uint32_t letters);
 void put_taken(record_buffer* document, int field, const std::vector<receipt_line>&);  // of the orders
 bool keeps_stock(const seed_goods&);  // services don't, nor do mixes that are made to order

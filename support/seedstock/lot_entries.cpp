@@ -67,6 +67,7 @@ std::string next_entry_number(int db) {
 
 bool posting_lot_entries(int db, const std::function<bool()>& change) {
   const std::uint64_t numbers = chain_key(table_number(db, T_JN));
+  const held_alerts until_unlocked;
   if (!rcdlok(db, numbers)) return false;
   const bool done = all_or_nothing(db, change);
   rcdunlok(db, numbers);

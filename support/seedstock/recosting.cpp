@@ -11,6 +11,7 @@
 #include "grkit/packages.h"
 #include "inside.h"
 #include "lot_entries.h"
+#include "paid_loads.h"
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -103,6 +104,7 @@ struct correction {
   std::optional<amount> cost_in_line_unit() const;
   amount new_worth(amount cost) const;
   amount drop_variance();
+  void begin_variance(const composite_account& counter);
   void settle_variance(amount paid, const lot_move&);
   bool vary_bill_of_load(amount more);
   void settle_rest(const lot_move&);
@@ -243,17 +245,20 @@ amount correction::drop_variance() {
   return -dropped;  // the last one was taken off the stock
 }
 
-// The lot keeps its cost, whatever was paid. Old purchases have no postings for that where it was the same.
+// Purchases that cost what they should may have no postings for a variance.
+void correction::begin_variance(const composite_account& counter) {
+  using text = seed_purchase::text;
+  const composite_account of_variances = variance_account(db);
+  if (posting_in(document.get(), text::variance_posting, line) || !of_variances.account) return;
+  begin_posting(text::variance_posting, of_variances, defaults::accounts::cost_variance);
+  begin_posting(text::variance_posting_2, counter, defaults::accounts::inventory);
+}
+
+// The lot keeps its cost, whatever was paid.
 void correction::settle_variance(amount paid, const lot_move& moved) {
   using text = seed_purchase::text;
-  if (!posting_in(document.get(), text::variance_posting, line)) {
-    const composite_account of_variances = variance_account(db);
-    if (!of_variances.account) return;
-    begin_posting(text::variance_posting, of_variances, defaults::accounts::cost_variance);
-    begin_posting(text::variance_posting_2,
-                  account_of(goods(), lot::accounts::inventory, variety::accounts::inventory),
-                  defaults::accounts::inventory);
-  }
+  begin_variance(account_of(goods(), lot::accounts::inventory, variety::accounts::inventory));
+  if (!posting_in(document.get(), text::variance_posting, line)) return;
   const amount variance = paid - total(moved.cents);
   for (const auto& [field, sum] :
        {std::pair{text::variance_posting, variance}, {text::variance_posting_2, -variance}})
@@ -479,7 +484,9 @@ bool correction::apply(amount cost, amount worth) {
     renew_taxes(posted_before, number_in(journal.get(), tj::text::amount, stock_posting));
     settle_payment();
   }
-  if (!write() || !change_lot(gained)) return false;
+  if (!write() || !change_lot(gained) ||
+      (place == &of_to && !pay_loads_anew(db, asked.document, document_before.get(), document.get())))
+    return false;
   const char* const log = std::ranges::find(kinds, asked.kind, &document_kind::kind)->log;
   log_change(document_before.get(), document.get(), log, ee::action::cost_corrected);
   log_change(journal_before.get(), journal.get(), (std::string("TJ of ") + log).c_str(),
@@ -638,6 +645,18 @@ bool put_late_cost(int db, const lot_line& l, const cost_split& cents, const lat
   occ_put_text2(c.told_in(), c.place->moved, c.line, m.as_text().c_str());
   log_change(before.get(), c.told_in(), is_sale ? "NV" : "VB", ee::action::cost_corrected);
   return c.write() && c.change_lot(difference(m.cents, had));
+}
+
+bool pay_more_for_load(int db, const lot_line& bill, amount more) {
+  const cost_correction asked{bill.kind, bill.document, bill.line, 0, bill.lot};
+  correction c{db, asked};
+  if (!c.find(true)) return false;
+  const record_ptr before = read(db, bill.document);
+  c.begin_variance(posted_account(c.journal.get(), c.stock_posting));
+  if (!c.vary_bill_of_load(-more)) return false;
+  c.mark_corrected();
+  log_change(before.get(), c.told_in(), "VB", ee::action::cost_corrected);
+  return c.write();
 }
 
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const char* why) {

@@ -36,6 +36,8 @@ bool may_change_worth(int db, const lot_line&);  // it has posted a cost, or mov
 // `like`: how that is made up; nothing in it: as before. `shown`: what the line's cost comes to; 0: that
 // worth.
 bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown);
+// A bill has paid so much more of what its load has cost (paid_loads.h): the rest of its price is a variance.
+bool pay_more_for_load(int db, const lot_line& bill, amount more);
 double cost_of_part(amount worth, amount quantity);      // of a unit
 bool put_last_cost(int db, mlDMA used_up, double cost);  // what is put into that lot next costs it
 // Inside a change that may post entries: the lot is worth so much more from now on, and a variance tells it.

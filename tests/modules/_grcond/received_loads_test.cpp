@@ -958,7 +958,8 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
 
 // 100 bushels at 9.00 stand on an account until the grower has billed them, in two parts. He
 // bills 9.60, and 60.00 are a variance; nothing stays owed. The load had come at 8.80 by the contract: who
-// puts that right is told to file the bills again.
+// puts that right, on it or on the costs of its lot, corrects what its bills have paid. Filed again, they say
+// the same.
 TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_price) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
@@ -983,9 +984,37 @@ TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_pric
                    "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\nopen VB\n" +
                    bill("H-1", "60") + bill("H-2", "40") + "press F9\n" + balances("empty", "80.00") +
                    "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\ngo AT:1\n"
-                   "enter 0.15\npress F10\nmessage file them again: 6001 6002\nanswer\nexpect GC empty\n"
-                   "press F9\nopen VB\n" +
-                   filed_again("6001") + filed_again("6002") + "press F9\n" + balances("empty", "60.00")),
+                   "enter 0.15\npress F10\nexpect GC empty\npress F9\n" +
+                   balances("empty", "60.00") + "open VB\n" + filed_again("6001") + filed_again("6002") +
+                   "press F9\n" + balances("empty", "60.00") +
+                   "open LOTCOST\nenter WHT88.W3\nexpect DOC:3 = Sheet R701\ngo DOC:3\npress F5\n"
+                   "message What does it cost\nanswer 0.155\nmessage Change process cost\nanswer Y\n"
+                   "expect ALL = 930.00\npress F9\n" +
+                   balances("empty", "30.00")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The bill for 100 bushels came first: 960.00. The load costs 8.80 a bushel; 10 of them had been forgotten.
+TEST_F(seed_plant, owes_nothing_for_a_load_that_comes_after_its_bill_or_is_weighed_anew) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
+              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
+  company.close();
+  const std::string receiver = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n",
+                    file = "press F10\nexpect GC empty\npress F9\n",
+                    owes = "open GL\nenter 2150\nexpect BALANCE = -";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                   "go UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
+                   "enter 3001 | WHT88.W3 | 10000 | 4000\n" +
+                   file +
+                   "open VB\nenter HOLM | H-1\ngo QO:1\nenter 100 | WHT88.W5\ngo UM:1\nenter B\ngo UP:1\n"
+                   "enter 9.60\npress F10\nmessage still to come\nanswer Y\nexpect NM empty\npress F9\n" +
+                   receiver + "go GW:2\nenter 9400 | 4000\ngo IT:2\nenter WHT88.W5\n" + file + owes +
+                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 168.00\npress F9\n" + receiver +
+                   "go GW:2\nenter 10000\n" + file + owes +
+                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 80.00\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
