@@ -151,7 +151,12 @@ bool may_lack_cost(const jn_block& b) {
   return true;
 }
 
-constexpr std::int64_t of_partners = gl::flags::receivable | gl::flags::payable;
+constexpr std::int64_t of_partners = gl::flags::receivable | gl::flags::payable,
+                       rarely_empty = gl::flags::cash | gl::flags::inventory | of_partners;
+
+bool is_one_of(std::int64_t kinds, mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & kinds;
+}
 
 // The part of an account of partners that is his is kept with the customer or vendor.
 bool has_balance_on(const record_buffer* account, const record_buffer* who) {
@@ -180,6 +185,10 @@ bool jobs_are_charged(const jn_block& b) {
 // are those of the centers within a department. What is then open goes to the account for balance offsets: to
 // its line, which may be one for each department, or one of its own. Where the entry names a customer or
 // vendor, what he owes or is owed is brought to that, and not what all of them do.
+//
+// An account that is brought to 0 is so in each of its centers, too: their next year would begin with this
+// one's sales otherwise. Centers that no line names get lines of their own. Goods stay on the line that moves
+// them.
 using centres = std::array<mlDMA, std::size(composite_account{}.centres)>;
 
 centres centres_of(const composite_account& a) { return std::to_array(a.centres); }
@@ -200,23 +209,30 @@ struct balance_adjustment {
   mlDMA name;
   std::uint16_t day;
   const record_buffer* former;  // the entry that this one will take the place of; null: it's taken back
+  bool has_centres =
+      index_cursor(current_database(), get::index_in(T_GL, gl::index::number)).begins(".").first();
   std::map<mlDMA, std::map<centres, amount>> balances = {};  // of each line, by account
   std::map<centres, amount> offsets = {};
+  std::set<std::pair<mlDMA, centres>> kept = {};             // lines that aren't split so
+  std::map<std::pair<mlDMA, centres>, amount> unnamed = {};  // what centers without a line have
 
   balance_adjustment(const entry_fields& at, record_buffer* screen, mlDMA offset,
                      const record_buffer* stands = nullptr)
       : name(at.name.in(screen).link()), day(at.date.in(screen).day()), former(stands) {
     for (int line = last_entry_line(at, screen); line; --line) {
       const composite_account a = at.account.in(screen).account(line);
-      if (a.account && a.account != offset) balances[a.account][centres_of(a)];
+      if (!a.account || a.account == offset) continue;
+      balances[a.account][centres_of(a)];
+      if (at.debit.in(screen).number(line) != at.credit.in(screen).number(line) ||
+          at.item.in(screen).link(line))
+        kept.insert({a.account, centres_of(a)});
     }
     for (auto& [account, lines] : balances) share_balance(account, lines);
   }
 
-  bool is_his(mlDMA address) const {
-    const record_ptr account = get::read(T_GL, address);
-    return fixed_int(account.get(), gl::fixed::flags) & of_partners &&
-           has_balance_on(account.get(), get::read(T_NAME, name).get());
+  bool is_his(mlDMA account) const {
+    return is_one_of(of_partners, account) &&
+           has_balance_on(get::read(T_GL, account).get(), get::read(T_NAME, name).get());
   }
 
   using each_posting = std::function<void(const centres&, amount)>;
@@ -251,19 +267,23 @@ struct balance_adjustment {
   }
 
   // What no line is about is left with an account that has none.
-  void share_balance(mlDMA account, std::map<centres, amount>& lines) const {
+  void share_balance(mlDMA account, std::map<centres, amount>& lines) {
     amount left = balance_of(account);
+    const bool may_split = has_centres && !is_one_of(rarely_empty, account);
     const auto give = [&](const centres& posted, amount a) {
       const auto line = line_about(lines, posted);
-      if (line == lines.end() || line->first == centres{}) return;
-      line->second += a;
+      if (line == lines.end() || posted == centres{}) return;
+      const bool is_split = may_split && line->first != posted && !kept.contains({account, line->first});
+      if (!is_split && line->first == centres{}) return;
+      (is_split ? unnamed[{account, posted}] : line->second) += a;
       left -= a;
     };
     const auto take = [&](const centres& posted, amount a) {
       left -= a;
       give(posted, -a);
     };
-    if (lines.size() > 1 || lines.begin()->first != centres{})
+    if (lines.size() > 1 || lines.begin()->first != centres{} ||
+        (may_split && !kept.contains({account, centres{}})))
       is_his(account) ? his_postings(account, give) : all_postings(account, give);
     if (former && (!is_his(account) || occ_value(former, tj::value::name, 1) == name))
       postings_in(former, account, take);
@@ -325,6 +345,23 @@ bool may_leave_departments(const jn_block& b) {
   return true;
 }
 
+// What was counted leaves the screen when a filed count is told anew: the drawer would be empty then.
+bool may_be_emptied(const jn_block& b) {
+  if (!is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
+  std::optional<balance_adjustment> balances;
+  for (int line = 1; line <= last_entry_line(b.at); ++line) {
+    const composite_account on_line = b.at.account.account(line);
+    if (!b.at.debit.empty(line) || !b.at.credit.empty(line) || !is_one_of(rarely_empty, on_line.account))
+      continue;
+    if (!balances) balances.emplace(adjustment_of(b));
+    if (balances->missing(on_line, 0))
+      return may_file_anyway(
+          b.at.account.text(line) + " has no balance here, and would be brought to 0.00. File anyway",
+          b.at.debit, line);
+  }
+  return true;
+}
+
 // The journal record ----------------------------------------------------------------------------------------
 
 void add_lines(const filing& f, journal_entry& e, column& postings) {
@@ -351,6 +388,16 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
     if (is_offset) offset_lines[centres_of(account)] = last_offset = postings.number(line) - 1;
   }
   if (!adjusts) return;
+  int added = last;
+  const std::string description = text_in(f.record.get(), jn::text::description, last);
+  for (const auto& [closed, balance] : adjustment->unnamed) {
+    if (!balance) continue;
+    composite_account account{.account = closed.first};
+    std::ranges::copy(closed.second, account.centres);
+    postings.put_number(++added, e.add(account, -balance));
+    occ_put_text2(f.record.get(), jn::text::description, added, description.c_str());
+    adjustment->offsets[closed.second] += balance;
+  }
   amount rest = 0;
   for (const auto& [of, open] : adjustment->offsets)
     if (const auto line = line_about(offset_lines, of); line != offset_lines.end())
@@ -360,7 +407,7 @@ void add_lines(const filing& f, journal_entry& e, column& postings) {
   if (last_offset >= 0)
     e.lines[last_offset].amount += rest;
   else if (rest)
-    postings.put_number(last + 1, e.add(offset, rest));
+    postings.put_number(added + 1, e.add(offset, rest));
 }
 
 // What is taken for a job is credited to the stock, and becomes the job's work in progress.
@@ -456,7 +503,7 @@ bool check_entry(document_block& base) {
     if (!line_accepted(b, line)) return false;
   if (!serials_are_single(b) || !may_lack_amounts(b) || !may_lack_cost(b) || !is_balanced(b) ||
       !import_was_put_right(b) || !is_from_partner(b) || !stock_agrees(b) || !jobs_are_charged(b) ||
-      !may_leave_departments(b))
+      !may_leave_departments(b) || !may_be_emptied(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);

@@ -138,11 +138,24 @@ int check_accounts() {
   return 0;
 }
 
+// What was earned in a year that is closed is 0 with its closing entry. Balances are right only with it.
+bool leaves_out_closing(const record_buffer* form) {
+  bool has_activity = false;
+  for (int n = occ_count(form, statement_form::text::column_letters); n; --n) {
+    const std::string letters = text_in(form, statement_form::text::column_letters, n);
+    if (letters.find('V') != letters.npos) return false;
+    has_activity |= letters.find('U') != letters.npos;
+  }
+  return has_activity;
+}
+
 // Esc in the list leaves the field as it was.
 int put_form(mlDMA chosen) {
   const record_ptr form(rcred(0, chosen));
-  if (form)
-    occ_put_text2(0, current_pws()->curprompt, 1, text_in(form.get(), statement_form::text::name).c_str());
+  if (!form) return 0;
+  occ_put_text2(0, current_pws()->curprompt, 1, text_in(form.get(), statement_form::text::name).c_str());
+  if (const int closing = find_label("CLOSING"))
+    occ_put_text2(0, closing, 1, leaves_out_closing(form.get()) ? "X" : "");
   return 0;
 }
 

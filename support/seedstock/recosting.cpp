@@ -497,7 +497,9 @@ bool correction::apply(amount cost, amount worth) {
 // The questions ---------------------------------------------------------------------------------------------
 
 bool is_in_period(std::uint16_t day, int kind) {
-  if (is_open(day) || !period_is_locked()) return true;
+  if (is_open(day)) return true;
+  if (!period_is_locked())
+    return ask_yes_no(message::caution, "Document date is outside current period - change its cost anyway");
   show_alert(alert::refusal, kind == cost_of::invoice
                                  ? "Document date is outside current period.\rYou can't make this adjustment."
                                  : "Document date is outside current period\rYou can't make this adjustment");

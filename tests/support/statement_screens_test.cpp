@@ -277,13 +277,14 @@ expect TOTAL = 0
   EXPECT_EQ(company.check(), "");
 }
 
-TEST_F(statement_screens, leave_out_closing_entries_when_asked) {
+TEST_F(statement_screens, leave_out_closing_entries_unless_asked) {
   const std::string before = print("INCOME STATEMENT");
   ASSERT_EQ(company.play("open JN\nenter 4010 | 500.00 | Year's end | 3020\ngo FL\nenter 3\npress F10\n"
                          "expect DR:1 empty"),
             "");
-  EXPECT_NE(print("INCOME STATEMENT"), before);
-  EXPECT_EQ(print("INCOME STATEMENT", "go CLOSING\n"), before);
+  EXPECT_EQ(print("INCOME STATEMENT"), before);
+  EXPECT_NE(print("INCOME STATEMENT", "go CLOSING\n"), before);
+  EXPECT_EQ(company.play("open STATEMENT\nexpect CLOSING = X\nenter TRIAL\nexpect CLOSING empty"), "");
 }
 
 // Paper has narrow letters for figures that are too wide; a file has more room. One for a spreadsheet has no

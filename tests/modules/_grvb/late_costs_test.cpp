@@ -325,11 +325,15 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
             "");
   close_month("N");
   const std::string kept = "message Outside current period, these keep their cost:\n";
-  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
-                             "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
-                             kept + "answer\npress F9\n" + cost_variance("20.00"),
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
+                       "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" + kept +
+                       "answer\ngo DOC:1\npress F5\nmessage What does it cost\nanswer 2.30\n"
+                       "message outside current period - change its cost anyway\nanswer N\n"
+                       "expect WORTH:1 = 2200.00\npress F9\n" +
+                       cost_variance("20.00"),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -207,6 +207,15 @@ TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_co
   EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
 }
 
+// Its amount leaves the screen when that is ticked again, and the drawer would be empty.
+TEST_F(journal_entry, of_balances_asks_before_it_empties_the_drawer) {
+  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 1010 | 300.00 | Counted | 3020\n" + filed + newest +
+                         "go BB\nexpect DR:1 empty\nexpect CR:1 empty\npress F10\n" +
+                         told("1010 has no balance here", "N") + "expect at DR:1\nenter 310.00\n" + filed),
+            "");
+  EXPECT_EQ(fixed_int(read(T_GL, "1010").get(), gl::fixed::balance), 310'00);
+}
+
 // Statements would count this year's closing entry otherwise.
 TEST_F(journal_entry, that_closes_a_year_is_copied_as_such) {
   EXPECT_EQ(company.play(bill + "go FL\nenter 3\npress Alt+F10\n" + told("Copy this record", "Y") +
@@ -257,8 +266,10 @@ TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
                    told("6310 has 1,063.30 beside", "Y") + "expect @ = Add:\n" + newest +
                    "expect CR:1 = 30.00\nexpect CR:2 = 50.00\nexpect DR:3 = 30.00\nexpect DR:4 = 50.00\n" +
                    costs + one + "go AC:2\nenter 6310\n" + filed + newest +
-                   "expect CR:1 = 30.00\nexpect CR:2 = 1,113.30\n" + costs + one + "press F10\n" +
-                   told("6310 has 50.00 beside", "Y") + "expect @ = Add:\n" + newest + "expect CR:1 = 30.00"),
+                   "expect CR:1 = 30.00\nexpect CR:2 = 1,063.30\nexpect AC:3 = 6310.20\nexpect CR:3 = 50.00\n"
+                   "expect DR:4 = 1,143.30\n" +
+                   costs + one + "press F10\n" + told("6310 has 50.00 beside", "Y") + "expect @ = Add:\n" +
+                   newest + "expect CR:1 = 30.00"),
       "");
 }
 
@@ -275,7 +286,9 @@ TEST_F(journal_entry, of_balances_closes_an_account_for_each_center_within_a_dep
                          "expect DR:4 = 30.00\nexpect DR:5 = 1,113.30\nexpect DR:6 empty\n"
                          // A second time nothing is left, also where a center is taken off the entry.
                          "go BB\ngo AC:1\npress Ctrl+Delete\n" +
-                         filed + newest + "expect CR:1 = 80.00\nexpect CR:2 = 1,063.30"),
+                         filed + newest +
+                         "expect CR:1 = 50.00\nexpect CR:2 = 1,063.30\n"
+                         "expect AC:6 = 6310.10.30\nexpect CR:6 = 30.00"),
             "");
 }
 
