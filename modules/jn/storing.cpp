@@ -209,8 +209,7 @@ struct balance_adjustment {
   mlDMA name;
   std::uint16_t day;
   const record_buffer* former;  // the entry that this one will take the place of; null: it's taken back
-  bool has_centres =
-      index_cursor(current_database(), get::index_in(T_GL, gl::index::number)).begins(".").first();
+  bool splits;                  // only when it's filed: that reads all that the accounts have ever posted
   std::map<mlDMA, std::map<centres, amount>> balances = {};  // of each line, by account
   std::map<centres, amount> offsets = {};
   std::set<std::pair<mlDMA, centres>> kept = {};             // lines that aren't split so
@@ -218,7 +217,11 @@ struct balance_adjustment {
 
   balance_adjustment(const entry_fields& at, record_buffer* screen, mlDMA offset,
                      const record_buffer* stands = nullptr)
-      : name(at.name.in(screen).link()), day(at.date.in(screen).day()), former(stands) {
+      : name(at.name.in(screen).link()),
+        day(at.date.in(screen).day()),
+        former(stands),
+        splits(screen &&
+               index_cursor(current_database(), get::index_in(T_GL, gl::index::number)).begins(".").first()) {
     for (int line = last_entry_line(at, screen); line; --line) {
       const composite_account a = at.account.in(screen).account(line);
       if (!a.account || a.account == offset) continue;
@@ -269,7 +272,7 @@ struct balance_adjustment {
   // What no line is about is left with an account that has none.
   void share_balance(mlDMA account, std::map<centres, amount>& lines) {
     amount left = balance_of(account);
-    const bool may_split = has_centres && !is_one_of(rarely_empty, account);
+    const bool may_split = splits && !is_one_of(rarely_empty, account);
     const auto give = [&](const centres& posted, amount a) {
       const auto line = line_about(lines, posted);
       if (line == lines.end() || posted == centres{}) return;
