@@ -3,6 +3,7 @@
 // Labels for boxes number them: box 1 to n of an order or invoice. The bar code on each says which it is, and
 // the handheld terminals of the packing area read it.
 #include <map>
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
@@ -11,6 +12,7 @@
 #include "keyin/barcodes.h"
 #include "labels.h"
 #include "modules/document/fields.h"
+#include "modules/document/kit_roles.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
 #include "partners.h"
@@ -111,6 +113,7 @@ constexpr labelled_document invoices{false,
 struct packed_goods {
   mlDMA item;
   amount quantity;
+  bool is_component = false;  // of the kit above it
 };
 
 // What other nurseries have grown, they pack themselves.
@@ -125,6 +128,7 @@ std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled
   const record_ptr order = d.is_order ? nullptr : get::read(T_ORDER, occ_value(r, nv::value::order, 1));
   const column numbers(order.get(), ko::text::line_id), named(order ? r : nullptr, nv::text::order_line);
   std::map<std::string, std::size_t> assorted;  // their places among the goods, by line of the order
+  const column kits(d.is_order ? nullptr : r, nv::text::kit_code), prices(r, nv::text::unit_price);
   std::vector<packed_goods> goods;
   for (int line = 1, last = occ_count_values(r, d.items); line <= last; ++line) {
     mlDMA item = occ_value(r, d.items, line);
@@ -143,28 +147,38 @@ std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled
       }
       item = ordered;
     }
-    goods.push_back({item, quantity});
+    const kit_role role = role_of(kits, prices, line);
+    goods.push_back({item, quantity, role != kit_role::none && role != kit_role::kit});
   }
   return goods;
 }
 
-// The item of each box: every case is one. Flowers that an invoice lists by the box lie in those, and without
-// any of either each line is a box.
+// The item of each box: every case is one. Flowers that an invoice lists by the box lie in those, which
+// follow the cases, and without any of either each line is a box.
 std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
-  std::vector<mlDMA> cases, boxes, lines;
+  std::vector<mlDMA> cases, boxes, lines, beside_cases;
+  packed_goods box{};  // the last one that nothing but cases stands below
   const auto add = [](std::vector<mlDMA>& all, amount count, mlDMA item) {
     constexpr std::size_t most = 9'999;
     all.resize(std::min<std::size_t>(all.size() + count, most), item);
   };
-  for (const auto& [address, quantity] : packed_goods_of(r, d)) {
+  for (const auto& [address, quantity, is_component] : packed_goods_of(r, d)) {
     const record_ptr item = get::read(T_ITEM, address);
     const amount count = quantity / quantity_one;
     if (!item || count <= 0) continue;
     lines.push_back(address);
-    if (is_boxed(item.get())) add(cases, count, address);
-    if (!d.is_order && text_in(item.get(), inventory::text::category) == "BOX") add(boxes, count, address);
+    if (is_boxed(item.get())) {
+      add(cases, count, address);
+    } else if (!d.is_order && text_in(item.get(), inventory::text::category) == "BOX") {
+      add(boxes, count, address);
+      if (!is_component) box = {address, count};
+    } else if (!is_component) {
+      add(beside_cases, std::exchange(box.quantity, 0), box.item);
+    }
   }
-  return !cases.empty() ? cases : !boxes.empty() ? boxes : lines;
+  if (cases.empty()) return !boxes.empty() ? boxes : lines;
+  for (const mlDMA filled : beside_cases) add(cases, 1, filled);
+  return cases;
 }
 
 column items_in(const std::vector<mlDMA>& boxes) {

@@ -154,6 +154,7 @@ message has become invoice 1001
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
+// Cases are boxes by themselves, also below another one: that has a label when it holds flowers, too.
 TEST(nursery, labels_the_boxes_of_an_invoice_and_not_the_flowers_in_them) {
   sample_company nursery("nursery");
   nursery.open();
@@ -161,15 +162,24 @@ TEST(nursery, labels_the_boxes_of_an_invoice_and_not_the_flowers_in_them) {
   std::filesystem::create_directory(papers);
   ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
   nursery.close();
-  ASSERT_EQ(nursery.play("open NV\nenter FARMSTND\ngo IN:1\nenter BOX-Q | CARN-WHT | 5 |\ngo IN:3\n"
-                         "enter BOX-H | MEADOW | 7 |\npress F10\nexpect NM empty\nclose\nopen PRT202\n"
-                         "go LABEL\nenter BOX\ngo KIND\ntype I\ngo NUMBER\nenter 1001\npress F3\nwait 500\n"
-                         "press F9\n"),
-            "");
-  ASSERT_EQ(files_in(papers).size(), 1u);
-  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files_in(papers)[0])),
-            "Foothill farm stand|Order|BOX-Q 40X10X8|Box 1 of 2|*I-1001:1|#"
-            "Foothill farm stand|Order|BOX-H 40X16X12|Box 2 of 2|*I-1001:2|#");
+  const auto labels = [&](const std::string& second_box) {
+    for (const std::string& file : files_in(papers)) std::filesystem::remove(papers + "/" + file);
+    EXPECT_EQ(nursery.play("open NV\ngo NV\nenter 9001\ngo NM\nenter FARMSTND\ngo IN:1\n"
+                           "enter BOX-Q | CARN-WHT | 5 |\ngo IN:3\nenter BOX-H | " +
+                           second_box +
+                           " |\npress F10\nexpect NM empty\nclose\nopen PRT202\ngo LABEL\nenter BOX\n"
+                           "go KIND\ntype I\ngo NUMBER\nenter 9001\npress F3\nwait 500\npress F9\n"
+                           "open NV\ngo NV\nenter 9001\npress F8\nmessage elete\nanswer D\n"),
+              "");
+    const std::vector<std::string> files = files_in(papers);
+    return files.empty() ? "" : squeezed(text_of_pdf(papers + "/" + files[0]));
+  };
+  EXPECT_EQ(labels("MEADOW | 7"),
+            "Foothill farm stand|Order|BOX-Q 40X10X8|Box 1 of 2|*I-9001:1|#"
+            "Foothill farm stand|Order|BOX-H 40X16X12|Box 2 of 2|*I-9001:2|#");
+  EXPECT_EQ(labels("CASE-SUN | 1"),
+            "Foothill farm stand|Order|CASE-SUN Case of 12 sunrise bouquets|Box 1 of 2|*I-9001:1|#"
+            "Foothill farm stand|Order|BOX-Q 40X10X8|Box 2 of 2|*I-9001:2|#");
 }
 
 // Bouquets for a holiday: each gets its label, each case is counted, and each card says for whom it is.
