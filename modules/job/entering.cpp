@@ -54,6 +54,19 @@ void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before,
                      line);
 }
 
+// What was mistyped over the price or the words of an item, and emptied, is the usual again. Whoever empties
+// the usual words wants none.
+void renew_emptied_cell(const job_block& b, int line) {
+  const field price = b.at.unit_price, words = b.at.line_text;
+  const record_ptr item = read_of(b.database, T_ITEM, b.at.item.link(line));
+  if (!item) return;
+  if (price.is_current() && price.empty(line))
+    price.put_amount(usual_price(b, item, b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)),
+                     line);
+  const std::string usual = text_in(item.get(), inventory::text::description);
+  if (words.is_current() && words.empty(line) && usual != current_pws()->before_text) words.put(usual, line);
+}
+
 void owner_changed(const job_block& b, mlDMA before) {
   if (b.at.owner.link() == before) return;
   for (int line = b.at.item.lines(); line; --line)
@@ -205,7 +218,9 @@ int did_it_change() {
   const field no_part_of_it[] = {at.ticked,         at.show_billed,   at.show_stock, at.show_labour,
                                  at.show_purchases, at.with_sub_jobs, at.tick_all};
   if (!b.screen || std::ranges::count(no_part_of_it, prompt, &field::prompt) || !may_edit(b)) return 0;
-  b.line_copied = cell_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line;
+  const bool is_edited_line = cell_edited(b) && is_in_lines(b);
+  b.line_copied = is_edited_line && current_pws()->reqevent == field_event::copy_line;
+  if (is_edited_line && at.line_text.is_current() && was_edited()) renew_emptied_cell(b, current_line());
   return 0;
 }
 
@@ -286,6 +301,7 @@ int amount_field() {
     renew_price(b, b.at.owner.link(), before.empty() ? quantity_one : quantity_of(before.c_str()),
                 current_line());
   }
+  if (at == b.at.unit_price) renew_emptied_cell(b, current_line());
   if (at == b.at.quantity || at == b.at.unit_price)
     add_up_estimate(b);
   else

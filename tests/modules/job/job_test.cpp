@@ -291,7 +291,10 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
                 "enter 2 | RAKE | 1 | HOSE\nexpect EST = 80.00\ngo QO:1\npress Ctrl+G\nexpect EST = 120.00\n"
                 "press Ctrl+Delete Ctrl+Delete\nexpect EST = 40.00\n"
                 "click Job\ngo OW\nenter VALLEY\nclick Estimate\ngo IN:1\nenter RAKE\n"
-                "expect UP:1 = 18.50\ngo IN:1\nenter HOSE\nexpect EST = 37.00\n"),
+                "expect UP:1 = 18.50\ngo IN:1\nenter HOSE\nexpect EST = 37.00\n"
+                "go DS:1\npress Home Shift+End\nenter Hoe\ngo DS:1\npress Home Shift+End Delete Enter\n"
+                "expect DS:1 = Rubber hose, 75 ft\ngo UP:1\npress Home Shift+End\nenter 9.99\ngo UP:1\n"
+                "press Home Shift+End Delete Enter\nexpect EST = 37.00\n"),
             "");
   // A typed price and text stay when a mistyped item is put right, also on a filed job. The usual price
   // follows the quantity.
