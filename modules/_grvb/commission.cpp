@@ -150,6 +150,26 @@ void copy_commission(const bill_block& m, int line) {
   swap_with_next(m, line + 1);
 }
 
+static void put_commission_line(const bill_block& m, const commission_line& l, int line) {
+  m.at.description.put(l.description, line);
+  m.at.account.put_account(l.account, line);
+  m.own.order.put_linked(l.order_number, l.order, line);
+}
+
+std::optional<commission_line> make_room_on_commission(const bill_block& m, int line) {
+  if (line < 2 || m.at.item.link(line) || !is_commission_of(m, line - 1, line)) return std::nullopt;
+  const commission_line tax{m.at.description.text(line), m.at.account.account(line), m.own.order.text(line),
+                            m.own.order.link(line)};
+  put_commission_line(m, {}, line);
+  put_commission(m, 0, line);
+  return tax;
+}
+
+void put_commission_back(const bill_block& m, const commission_line& tax, int line) {
+  put_commission_line(m, tax, line);
+  charge_commission(m, line - 1, line);
+}
+
 bool return_commission(const bill_block& m, int line) {
   if (line < 2 || !is_commission_of(m, line - 1, line + 1)) return false;
   swap_with_next(m, line);

@@ -100,6 +100,15 @@ void copy_commission(const bill_block&, int line);  // of a line that has its co
 void drop_commission(const bill_block&, int line);
 // True: the line was put in between another one and its tax, and stands behind both now.
 bool return_commission(const bill_block&, int line);
+// Somebody types another variety over a line for commission tax: that is empty for it, and the tax is given.
+struct commission_line {
+  std::string description;
+  composite_account account;
+  std::string order_number;
+  mlDMA order = 0;
+};
+std::optional<commission_line> make_room_on_commission(const bill_block&, int line);
+void put_commission_back(const bill_block&, const commission_line&, int line);
 
 // orders.cpp
 int order_field();

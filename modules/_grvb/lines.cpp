@@ -400,11 +400,14 @@ int item_field() {
   const bool was_freight = seed_goods(variety_before, m.database).has_class("FRT");
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
+  const bool is_typed_here = was_edited() && !is_abandoned() && *current_pws()->edit_text;
+  const auto typed_over = is_typed_here ? make_room_on_commission(m, line) : std::nullopt;
   const vendors_word agreed = m.own.order.link(line)          ? vendors_word::price_and_unit
                               : is_billed_here(m, lot_before) ? vendors_word::price
                                                               : vendors_word::none;
   const seed_taken taken = take_purchased_seed(m, line, agreed);
   if (taken == seed_taken::nothing) {
+    if (typed_over) put_commission_back(m, *typed_over, line);
     if (is_one_bag) m.seed.unit.put("", line);
     return 0;
   }
@@ -415,7 +418,11 @@ int item_field() {
   const bool is_other_seed = taken == seed_taken::other_seed;
   if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before)
     put_seed_right(m, line);
-  const bool moved = !variety_before && return_commission(m, line);
+  if (typed_over) {
+    insert_line(m, line);
+    put_commission_back(m, *typed_over, line);
+  }
+  const bool moved = typed_over || (!variety_before && return_commission(m, line));
   if (moved) ++line;
   forget_former_commission(m, line);
   if (m.own.seed_class.text(line) == class_before) m.own.seed_class.put("", line);

@@ -292,6 +292,19 @@ TEST_F(seed_buyer, keeps_commission_tax_with_its_seed_when_a_line_is_put_in_betw
   EXPECT_EQ(company.check(), "");
 }
 
+// A mistyped one leaves it alone.
+TEST_F(seed_buyer, keeps_commission_tax_when_the_next_variety_is_typed_over_it) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+                         "open VB\nenter BASIN | X-1 | 1000 | ALF301.A26\ngo QO:2\nenter 100 | CLV77\n"
+                         "message add it now\nanswer N\nexpect AM:2 = -53.75\nenter CLV12.C3\n"
+                         "expect AM:2 = -53.75\nexpect IN:3 = CLV12.C3\nexpect QO:3 = 100\n"
+                         "expect WG = 2281.25\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The first line has none. Ctrl+G in the head copies nothing.
 TEST_F(seed_buyer, gives_no_line_the_commission_tax_of_the_next) {
   EXPECT_EQ(
