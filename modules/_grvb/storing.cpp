@@ -408,7 +408,9 @@ bool store_bill(filing& f) {
   const std::uint32_t letters = typed_letters(f);
   store_vendors_numbers(f);
   store_seed_lines(m, screen, f.old_record.get(), bill, columns);
-  if (!receive(f, letters) || !move_goods(f, letters, amounts, variances)) return false;
+  if (!receive(f, letters) || !move_goods(f, letters, amounts, variances) ||
+      (stored_version_stands(f) && !pay_instead_of(m.database, f.address, f.old_record.get(), bill)))
+    return false;
   journal_entry e{usual_parts({}, f.journal.get())};
   store_paid(f, letters, bill_flag::on_hold, fill_entry(f, e, amounts, variances));
   store_currency(f, figures_of(m), m.in_stored_currency, false);
@@ -430,7 +432,8 @@ bool unpost_bill(filing& f, undo why) {
     std::vector<lot_move> no_moves;
     const refiled_moves undone{moved_by::purchase, f.address, 0, before, before, no_moves, billed_on, day};
     if (!receive_on_orders({db, f.address}, stored_receipts(f), no_receipts) ||
-        !post_lot_move(db, document_of(f, day), before, no_moves) || !explain_corrections(db, undone))
+        !post_lot_move(db, document_of(f, day), before, no_moves) || !explain_corrections(db, undone) ||
+        !pay_instead_of(db, f.address, bill, nullptr))
       return false;
     tell_of_followers(db, undone);
   }

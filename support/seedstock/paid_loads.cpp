@@ -79,19 +79,27 @@ struct settlement {
   std::vector<lot_line> bills = {};
   priced_seed paid = {};
 
-  void find(mlDMA receiver) {
+  // `filed`: the receiver, or a bill that pays no longer
+  void find(mlDMA filed) {
     std::set<mlDMA> met;
     for (const lot_line& l : lines_of_lot(db, at.lot)) {
-      if (const priced_seed more = paid_for_load(db, l, at.account); more.quantity > 0) {
+      if (const priced_seed more = paid_for_load(db, l, at.account);
+          more.quantity > 0 && l.document != filed) {
         bills.push_back(l);
         paid.quantity += more.quantity;
         paid.worth += more.worth;
       }
-      if (l.kind != cost_of::sheet_made || !met.insert(l.document).second || l.document == receiver) continue;
+      if (l.kind != cost_of::sheet_made || !met.insert(l.document).second || l.document == filed) continue;
       const loads_in_order came = loads_on(read(db, l.document).get())[at];
-      loads_in_order& others = met.contains(receiver) ? later : earlier;
+      loads_in_order& others = met.contains(filed) ? later : earlier;
       others.insert(others.end(), came.begin(), came.end());
     }
+  }
+  bool has_come(const loads_in_order& of_receiver) const {  // all that was paid for
+    amount awaited = paid.quantity;
+    for (const loads_in_order* loads : {&earlier, &of_receiver, &later})
+      for (const priced_seed& l : *loads) awaited -= l.quantity;
+    return awaited <= 0;
   }
   // Bills pay for the loads in their order. What they have paid too little for those of the receiver, if any.
   amount lacking(const loads_in_order& of_receiver) const {
@@ -104,7 +112,7 @@ struct settlement {
       }
     };
     pay(earlier);
-    if (!left) return 0;
+    if (!left && !of_receiver.empty()) return 0;
     pay(of_receiver);
     pay(later);
     return due - paid.worth;
@@ -120,6 +128,24 @@ struct settlement {
 };
 }
 
+bool pay_instead_of(int db, mlDMA address, const record_buffer* before, const record_buffer* now) {
+  const record_ptr journal = read(db, occ_value(before, seed_purchase::value::journal, 1));
+  std::set<owed_at> left;
+  for (int n = occ_count_values(before, of_purchase.lot); n; --n) {
+    const mlDMA lot = occ_value(before, of_purchase.lot, n);
+    if (lot && pays_for_load(text_in(before, text::line_classes, n)) &&
+        !occ_locate_value(now, of_purchase.lot, lot))
+      left.insert({lot, posted_account(journal.get(), posting_in(before, text::line_posting, n)).account});
+  }
+  return std::ranges::all_of(left, [&](const owed_at& at) {
+    settlement s{db, at};
+    s.find(address);
+    const amount more = s.bills.empty() ? 0 : s.lacking({});
+    const lot_line* const bill = more ? s.payer() : nullptr;
+    return !bill || pay_more_for_load(db, *bill, more);
+  });
+}
+
 bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const record_buffer* now) {
   std::map<owed_at, loads_in_order> had = loads_on(before), have = loads_on(now), all = have;
   all.insert(had.begin(), had.end());
@@ -129,7 +155,8 @@ bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const r
     if (at.account == of_variances || worth_of(had[at]) == worth_of(have[at])) continue;
     settlement s{db, at};
     s.find(receiver);
-    const bool has_gone = have[at].empty();  // its bill may name the wrong lot, too
+    // Its bill may name the wrong lot, too.
+    const bool has_gone = have[at].size() < had[at].size() && !s.has_come(have[at]);
     const amount more = has_gone ? 0 : s.lacking(have[at]);
     if (!has_gone && !more) continue;
     const lot_line* const bill = has_gone ? nullptr : s.payer();

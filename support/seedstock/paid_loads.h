@@ -19,3 +19,6 @@ priced_seed paid_for_load(int db, const lot_line& bill, mlDMA account);
 // Inside the change that files a receiver, or gives its loads another cost: the bills that have paid for them
 // pay that. Tells of those that can't follow. `before`: null for a new one.
 bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const record_buffer* now);
+// Inside the change that gives a bill other lots, or voids it (`now`: null): what it had paid for loads is up
+// to the other bills for them.
+bool pay_instead_of(int db, mlDMA bill, const record_buffer* before, const record_buffer* now);

@@ -995,6 +995,28 @@ TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_pric
   EXPECT_EQ(company.check(), "");
 }
 
+// 880.00 for a load that was billed twice: the first bill has paid for it, and is voided.
+TEST_F(seed_plant, leaves_nothing_owed_for_a_load_when_the_first_of_two_bills_is_voided) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
+              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
+  company.close();
+  const auto bill = [](const char* number) {
+    return std::string("enter HOLM | ") + number +
+           "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.60\npress F10\n"
+           "message has come with receiver\nanswer Y\nexpect NM empty\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\n"
+                         "enter 1000 | WHT88\ngo UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\n"
+                         "open RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\n"
+                         "press F9\nopen VB\n" +
+                         bill("H-1") + bill("H-2") + "go VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
+                         "press F9\nopen GL\nenter 2150\nexpect BALANCE empty\ngo CODE\nenter 5300\n"
+                         "expect BALANCE = 80.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The bill for 100 bushels came first: 960.00. The load costs 8.80 a bushel; 10 of them had been forgotten.
 TEST_F(seed_plant, owes_nothing_for_a_load_that_comes_after_its_bill_or_is_weighed_anew) {
   const int db = company.open();
