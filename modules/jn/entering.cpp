@@ -75,7 +75,7 @@ void balance_on(const jn_block& b, int line) {
 }
 
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
-// their own value.
+// their own value. Where amounts are balances it's the last account, as another one would be brought to that.
 void propose_balance(const jn_block& b, int edited) {
   const entry_fields& at = b.at;
   if (is_for_jobs(b)) return;
@@ -83,7 +83,8 @@ void propose_balance(const jn_block& b, int edited) {
   for (const field f :
        {at.quantity_in, at.quantity_out, at.item, at.description, at.account, at.credit, at.debit})
     last = std::max(last, f.lines());
-  if (last > 1 && edited < last && at.debit.empty(last) && at.credit.empty(last)) --last;
+  if (last > 1 && edited < last && at.debit.empty(last) && at.credit.empty(last) && !is_of_balances(b))
+    --last;
   if (edited >= last) last = edited + 1;
   while (at.item.link(last)) ++last;
   balance_on(b, last);

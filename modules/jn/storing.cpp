@@ -348,14 +348,20 @@ bool may_leave_departments(const jn_block& b) {
   return true;
 }
 
-// What was counted leaves the screen when a filed count is told anew: the drawer would be empty then.
+// What was counted leaves the screen when a filed count is told anew: the drawer would be empty then, or the
+// firm without its land. Only a closing entry is meant so.
 bool may_be_emptied(const jn_block& b) {
   if (!is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
+  const bool is_told_anew =
+      b.doc_address && !(flags_from_text(b.at.flags.text().c_str()) & jn::flags::closing);
+  const auto is_to_be_empty = [&](mlDMA account) {
+    return !is_one_of(rarely_empty, account) &&
+           (!is_told_anew || !account_balance_at(account, b.at.date.day()));
+  };
   std::optional<balance_adjustment> balances;
   for (int line = 1; line <= last_entry_line(b.at); ++line) {
     const composite_account on_line = b.at.account.account(line);
-    if (!b.at.debit.empty(line) || !b.at.credit.empty(line) || !is_one_of(rarely_empty, on_line.account))
-      continue;
+    if (!b.at.debit.empty(line) || !b.at.credit.empty(line) || is_to_be_empty(on_line.account)) continue;
     if (!balances) balances.emplace(adjustment_of(b));
     if (balances->missing(on_line, 0))
       return may_file_anyway(

@@ -198,8 +198,8 @@ TEST_F(journal_entry, of_balances_posts_what_the_accounts_lack) {
 TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_correction) {
   ASSERT_EQ(company.play("open JN\nenter 1010 | 20.00 | Sold this year | 4010\n" + filed), "");
   const std::string sold = std::to_string(-fixed_int(read(T_GL, "4010").get(), gl::fixed::balance));
-  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 4010\ngo AC:2\nenter 3020\n" + filed +
-                         "enter 1010 | 5.00 | Forgotten | 4010\n" + filed +
+  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 4010\ngo AC:2\nenter 3020\ngo FL\nenter 3\n" +
+                         filed + "enter 1010 | 5.00 | Forgotten | 4010\n" + filed +
                          "press F2 F2\ngo BB\nexpect DR:1 empty\n"
                          "go BB\nexpect DR:1 = " +
                          sold + "\ngo BB\n" + filed),
@@ -207,13 +207,16 @@ TEST_F(journal_entry, that_has_closed_accounts_closes_them_again_after_a_late_co
   EXPECT_EQ(fixed_int(read(T_GL, "4010").get(), gl::fixed::balance), 0);
 }
 
-// Its amount leaves the screen when that is ticked again, and the drawer would be empty.
-TEST_F(journal_entry, of_balances_asks_before_it_empties_the_drawer) {
-  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 1010 | 300.00 | Counted | 3020\n" + filed + newest +
-                         "go BB\nexpect DR:1 empty\nexpect CR:1 empty\npress F10\n" +
-                         told("1010 has no balance here", "N") + "expect at DR:1\nenter 310.00\n" + filed),
+// Amounts leave the screen when that is ticked again: the firm would have no cash and no land.
+TEST_F(journal_entry, of_balances_asks_before_it_empties_an_account) {
+  ASSERT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 1010 | 300.00 | Counted\ngo AC:2\nenter 1510\n"
+                         "go DR:2\nenter 500.00\ngo AC:3\nenter 3020\n" +
+                         filed + newest + "go BB\nexpect DR:1 empty\nexpect CR:1 empty\npress F10\n" +
+                         told("1010 has no balance here", "N") + "expect at DR:1\nenter 310.00\npress F10\n" +
+                         told("1510 has no balance here", "N") + "expect at DR:2\nenter 500.00\n" + filed),
             "");
   EXPECT_EQ(fixed_int(read(T_GL, "1010").get(), gl::fixed::balance), 310'00);
+  EXPECT_EQ(fixed_int(read(T_GL, "1510").get(), gl::fixed::balance), 500'00);
 }
 
 // Statements would count this year's closing entry otherwise.
