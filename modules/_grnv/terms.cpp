@@ -4,12 +4,15 @@
 #include "get/journals.h"
 #include "grnv.h"
 #include "modules/document/centres.h"
+#include "modules/document/typed.h"
+#include "modules/seed_sales/orders.h"
 #include "modules/selling/selling.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
+#include "tables/seed_order.h"
 #include "tables/variety.h"
 
 // Accounts --------------------------------------------------------------------------------------------------
@@ -56,6 +59,23 @@ static bool put_usual_account(invoice_block& m, field f) {
   return true;
 }
 
+// On an order texts have the account that was typed on a line above. When it was wrong, they follow the right
+// one on the invoice, too.
+static std::vector<int> texts_that_followed(const invoice_block& m, int line) {
+  const auto is_typed_there = [&m](int n) {
+    const line_source from = source_of(m, n);
+    return from.line &&
+           tells_typed(text_in(from.order.get(), seed_order::text::lines_typed, from.line), "LG");
+  };
+  std::vector<int> texts;
+  if (!m.at.source.link(line) || !is_typed_there(line)) return texts;
+  for (int n = line + 1; m.at.source.link(n) == m.at.source.link(line) && !is_typed_there(n); ++n)
+    if (!m.at.item.link(n) && !is_typed(m.at.account, n) &&
+        m.at.account.account(n) == m.at.account.account(line))
+      texts.push_back(n);
+  return texts;
+}
+
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
@@ -73,10 +93,12 @@ int account_field() {
     return 0;
   }
   if (a == composite_account{} && put_usual_account(m, f)) return 0;
-  if (f == m.at.account)
+  if (f == m.at.account) {
+    for (const int text : texts_that_followed(m, line)) m.at.account.put_account(a, text);
     account_typed(m, a, line);
-  else
+  } else {
     f.put_parts(a, line);
+  }
   const bool is_of_cost = f == m.own.cost_account || f == m.own.stock_account;
   if (is_of_cost && f.empty(line) && m.at.item.link(line)) put_cost_accounts(m, line);
   if (f == m.own.tax_account) m.tax_account = a;

@@ -85,6 +85,8 @@ void put_as_ordered(const bill_block& m, const record_buffer* order, int n, cons
   fill_seed_class(m, goods, line);
   if (const composite_account a = account_of(m, order, n, goods); a.account)
     m.at.account.put_account(a, line);
+  const bool is_typed_there = tells_typed(text_in(order, text::lines_typed, n), "AC");
+  if (is_typed_there && !goods) mark_typed(m.at.account, line);  // texts below follow it
 }
 
 // Gives how many lines it has become.

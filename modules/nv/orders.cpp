@@ -143,7 +143,11 @@ void copy_accounts(nv_block& m, const record_buffer* order, int from, const reco
     if (own[n]) sales[n] = own[n];
   if (marks_centre) sales.centres[0] = marks_centre;
   m.at.sales_account.put_account(sales, line);
-  if (!item) return;
+  if (!item) {
+    const bool is_typed_there = tells_typed(text_in(order, ko::text::lines_typed, from), "AC");
+    if (is_typed_there) mark_typed(m.at.sales_account, line);  // texts below follow it
+    return;
+  }
   for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
                                       {m.at.stock_account, inventory::accounts::inventory}}) {
     const mlDMA account = occ_value(item.get(), inventory::value::accounts, place);

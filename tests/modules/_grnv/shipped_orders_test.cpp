@@ -365,6 +365,23 @@ TEST_F(seed_counter, costs_what_the_order_says_when_the_currency_of_both_is_put_
       "");
 }
 
+// The second text has taken the wrong account from the first.
+TEST_F(seed_counter, books_texts_to_the_account_that_is_put_right_on_an_orders_invoice) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    second = "go QO:2\nenter 1\ngo DS:2\nenter Painting\ngo UC:2\nenter 40\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 1\ngo DE:1\nenter Mending\ngo UP:1\nenter 100\n"
+                 "go LG:1\nenter 4040\ngo OQ:2\nenter 1\ngo DE:2\nenter Painting\ngo UP:2\nenter 40\n"
+                 "expect LG:2 = 4040\n" +
+                 filed + "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" +
+                 "go LG:1\nenter 4050\nexpect LG:2 = 4050\n" + filed),
+            "");
+  EXPECT_EQ(play("pass INVENTORY\nopen BQ\nenter BASIN\ngo QO:1\nenter 1\ngo DS:1\nenter Mending\ngo UC:1\n"
+                 "enter 100\nclick Receiving\ngo AC:1\nenter 5030\nclick Order\n" +
+                 second + filed + "open VB\nenter BASIN | 77\nclick Receiving\ngo BQ:1\nenter 3001\n" +
+                 "click Costs\nexpect AC:2 = 5030\ngo AC:1\nenter 5040\nexpect AC:2 = 5040\n"),
+            "");
+}
+
 // 230.00 are 306.67 Canadian dollars, and 287.50 on the day from which one is worth 80 cents.
 TEST_F(seed_counter, costs_the_same_on_the_right_day_in_another_currency_than_its_order) {
   const std::string filed = "press F10\nexpect NA empty\n", right_day = "go DT\nenter 03202027\n",

@@ -208,6 +208,16 @@ TEST_F(orders, are_worth_the_same_on_an_invoice_in_another_currency_whose_date_i
             "");
 }
 
+// The second text has taken the wrong account from the first.
+TEST_F(orders, have_texts_on_the_account_that_is_put_right_on_their_invoice) {
+  EXPECT_EQ(
+      company.play("open KO\nenter BAKER\ngo QO:1\nenter 1\ngo DS:1\nenter Mending\ngo UP:1\nenter 100\n"
+                   "go AC:1\nenter 4060\ngo QO:2\nenter 1\ngo DS:2\nenter Painting\ngo UP:2\nenter 40\n"
+                   "expect AC:2 = 4060\n" +
+                   filed + "open NV\ngo KO\nenter 2001\ngo AC:1\nenter 4070\nexpect AC:2 = 4070\n" + filed),
+      "");
+}
+
 // A Canadian dollar was worth 75 cents, not 57: four shovels were billed at 43.86 each.
 TEST_F(orders, and_invoices_go_by_a_rate_that_was_put_right_when_their_currency_is_emptied_and_typed_again) {
   const std::string line =
