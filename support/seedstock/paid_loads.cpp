@@ -78,13 +78,16 @@ struct settlement {
   loads_in_order earlier = {}, later = {};  // than those of the receiver
   std::vector<lot_line> bills = {};
   priced_seed paid = {};
+  amount no_longer_paid = 0;
 
   // `filed`: the receiver, or a bill that pays no longer
   void find(mlDMA filed) {
     std::set<mlDMA> met;
     for (const lot_line& l : lines_of_lot(db, at.lot)) {
-      if (const priced_seed more = paid_for_load(db, l, at.account);
-          more.quantity > 0 && l.document != filed) {
+      const priced_seed more = paid_for_load(db, l, at.account);
+      if (l.document == filed) {
+        no_longer_paid += more.quantity;
+      } else if (more.quantity > 0) {
         bills.push_back(l);
         paid.quantity += more.quantity;
         paid.worth += more.worth;
@@ -96,7 +99,7 @@ struct settlement {
     }
   }
   bool has_come(const loads_in_order& of_receiver) const {  // all that was paid for
-    amount awaited = paid.quantity;
+    amount awaited = paid.quantity + no_longer_paid;
     for (const loads_in_order* loads : {&earlier, &of_receiver, &later})
       for (const priced_seed& l : *loads) awaited -= l.quantity;
     return awaited <= 0;
@@ -140,7 +143,8 @@ bool pay_instead_of(int db, mlDMA address, const record_buffer* before, const re
   return std::ranges::all_of(left, [&](const owed_at& at) {
     settlement s{db, at};
     s.find(address);
-    const amount more = s.bills.empty() ? 0 : s.lacking({});
+    // Where more was billed than has come, the others had found nothing to pay.
+    const amount more = s.bills.empty() || s.has_come({}) ? 0 : s.lacking({});
     const lot_line* const bill = more ? s.payer() : nullptr;
     return !bill || pay_more_for_load(db, *bill, more);
   });
