@@ -150,29 +150,35 @@ bool pay_instead_of(int db, mlDMA address, const record_buffer* before, const re
   });
 }
 
+static void tell_bills(const char* what, const std::set<std::string>& numbers) {
+  std::string told = what;
+  for (const std::string& number : numbers) told += ' ' + number;
+  if (!numbers.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
+}
+
 bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const record_buffer* now) {
   std::map<owed_at, loads_in_order> had = loads_on(before), have = loads_on(now), all = have;
   all.insert(had.begin(), had.end());
   const mlDMA of_variances = variance_account(db).account;
-  std::set<std::string> left;
+  std::set<std::string> at_former_cost, in_former_place;
   for (const auto& [at, loads] : all) {
     if (at.account == of_variances || worth_of(had[at]) == worth_of(have[at])) continue;
     settlement s{db, at};
     s.find(receiver);
-    // Its bill may name the wrong lot, too.
     const bool has_gone = have[at].size() < had[at].size() && !s.has_come(have[at]);
     const amount more = has_gone ? 0 : s.lacking(have[at]);
-    if (!has_gone && !more) continue;
-    const lot_line* const bill = has_gone ? nullptr : s.payer();
+    const lot_line* const bill = more ? s.payer() : nullptr;
     if (bill && !pay_more_for_load(db, *bill, more)) return false;
-    if (bill || had[at].empty()) continue;
-    for (const lot_line& l : s.bills) left.insert(text_in(read(db, l.document).get(), text::number));
+    if (bill || had[at].empty() || (!has_gone && !more)) continue;
+    for (const lot_line& l : s.bills)
+      (has_gone ? in_former_place : at_former_cost).insert(text_in(read(db, l.document).get(), text::number));
   }
-  if (left.empty()) return true;
-  std::string told =
+  tell_bills(
+      "A load has gone to another lot or account.\rIts bill has to follow, if it names the former one:",
+      in_former_place);
+  tell_bills(
       "Bills have paid for these loads at their former cost.\r"
-      "They pay what is owed when you change and file them again:";
-  for (const std::string& number : left) told += ' ' + number;
-  show_alert(alert::plain, with_backslashes(told).c_str());
+      "They pay what is owed when you change and file them again:",
+      at_former_cost);
   return true;
 }

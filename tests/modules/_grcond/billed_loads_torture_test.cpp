@@ -94,11 +94,10 @@ struct grower_firm : seed_plant {
 
   std::map<std::string, amount> balances(const std::string& steps) {
     std::filesystem::copy_file(as_before, company.file, std::filesystem::copy_options::overwrite_existing);
-    EXPECT_EQ(
-        company.play("pass Is this the bill | Y\npass Take the bill up again | Y\npass They pay what is "
-                     "owed\npass at its former cost\npass at another cost\npass than has come\n" +
-                     steps),
-        "");
+    EXPECT_EQ(company.play("pass Is this the bill | Y\npass Take the bill up again | Y\npass Its bill has to "
+                           "follow\npass at its former cost\npass at another cost\npass than has come\n" +
+                           steps),
+              "");
     EXPECT_EQ(company.check(), "");
     const int db = company.open();
     std::map<std::string, amount> all;

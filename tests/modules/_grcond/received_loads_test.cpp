@@ -1036,7 +1036,9 @@ TEST_F(seed_plant, owes_nothing_for_a_load_that_comes_after_its_bill_or_is_weigh
                    receiver + "go GW:2\nenter 9400 | 4000\ngo IT:2\nenter WHT88.W5\n" + file + owes +
                    "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 168.00\npress F9\n" + receiver +
                    "go GW:2\nenter 10000\n" + file + owes +
-                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 80.00\n"),
+                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 80.00\npress F9\n" + receiver +
+                   "go IT:2\nenter WHT88.W3\npress F10\nmessage if it names the former one: 6001\nanswer\n"
+                   "expect GC empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
