@@ -355,6 +355,7 @@ int contract_field() {
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract || (typed.empty() && !listed)) {
     change_contract(m, contract.get(), line);
+    if (!contract && m.screen->mode == processing) forget_receiving(m);
   } else if (listed) {
     take_star_back(m);
   } else {

@@ -81,6 +81,9 @@ inline sheet_fields& side_of(sheet_block& m, field f) {  // on which side the fi
 
 // head.cpp
 void offer_kinds(const sheet_block&);
+// Code 6 has come to the others with a contract that was named by mistake. Where somebody has typed it, the
+// sheet is described so.
+void forget_receiving(const sheet_block&);
 int types_field();
 int number_field();
 int name_field();

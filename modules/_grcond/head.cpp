@@ -101,6 +101,16 @@ static bool is_described_as_usual(const sheet_block& m) {
   return was_usual;
 }
 
+void forget_receiving(const sheet_block& m) {
+  const std::string types = m.at.types.text(), others = without_codes(types, "6"),
+                    description = m.at.description.text();
+  int contracts = m.at.contract.lines();
+  while (contracts && !m.at.contract.link(contracts)) --contracts;
+  if (contracts || others.empty() || description == described(m)) return;
+  m.at.types.put(others);
+  if (description != described(m)) m.at.types.put(types);
+}
+
 // What the codes that stood there have brought: it is that of the new ones now.
 static void follow_types(sheet_block& m) {
   const std::string now = m.at.types.text(), before = current_pws()->before_text;

@@ -89,6 +89,7 @@ void fill_record(filing& f) {
   const sheet_block& m = sheet_of(f.notes);
   record_buffer *screen = f.screen.get(), *sheet = f.record.get();
   if (m.screen->mode == receiving) place_loads(m, screen);
+  if (f.unvoiding) take_from_present_place(screen, m.from.location, m.from.lot(), m.from.quantity);
   store_sheet_side(m.from, screen, sheet, sheet_side::from);
   store_sheet_side(m.to, screen, sheet, sheet_side::to);
   store_quantities(m.load.gross, screen, sheet, text::gross_weight);

@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/seed_sales/seed_units.h"
 #include "tables/lot.h"
 
 using text = process::text;
@@ -74,6 +75,7 @@ void store_flags_of(const blend_block& m, const filing& f) {
 bool store_blend(filing& f) {
   const blend_block& m = blend_of(f.notes);
   record_buffer *screen = f.screen.get(), *sheet = f.record.get();
+  if (f.unvoiding) take_from_present_place(screen, m.from.location, m.from.lot(), m.from.quantity);
   store_sheet_side(m.from, screen, sheet, sheet_side::from);
   store_sheet_side(m.to, screen, sheet, sheet_side::to);
   store_bulk(m.from, f, sheet_side::from);

@@ -221,7 +221,9 @@ amount price_on_sheet(const seed_sale_block&, int line);  // with 10 decimals; 0
 // A sheet may have been put right since it was billed, and cost something else now. What somebody has typed
 // stays, and so does what an order or the list says.
 void follow_sheet(const invoice_block&, int line);
-bool follow_corrected_sheet(document_block&);  // of a filed invoice. False: all is right, or stays as it is
+// What its sheet says by now of a filed invoice. Of a new one, how much it is in a unit that was put right.
+// False: all is right, or stays as it is.
+bool follow_corrected_sheet(document_block&);
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
 void cost_as_ordered(const invoice_block&, int line);  // what its order says, for the lot that it has now
 void return_to_order(const invoice_block&,

@@ -269,6 +269,12 @@ static bool has_former_quantity(const invoice_block& m, amount by_sheet, int lin
   return by_sheet && is_former(m.at.ordered) && is_former(m.at.shipped);
 }
 
+// Whoever puts only the unit of 400 pounds right would charge 400 bags.
+static bool is_counted_otherwise(const invoice_block& m, amount by_sheet, int line) {
+  return (is_typed(m.at.unit, line) || is_typed(m.at.package, line)) && m.at.is_pls.empty(line) &&
+         has_former_quantity(m, by_sheet, line);
+}
+
 // Counted in a unit, or in bags, that were put right on the sheet. A price that somebody has typed is for the
 // right one.
 static bool has_former_unit(const invoice_block& m, const sheet_line& of, int line) {
@@ -368,18 +374,20 @@ static bool follow_corrected_charges(invoice_block& m) {
 
 bool follow_corrected_sheet(document_block& b) {
   invoice_block& m = invoice_of(b);
-  const record_ptr sheet = read_of(m.database, T_PROCESS, m.doc_address ? m.own.sheet.link() : 0);
+  const record_ptr sheet = read_of(m.database, T_PROCESS, m.own.sheet.link());
   if (m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
   if (!sheet) return m.doc_address && follow_corrected_charges(m);
   std::vector<std::pair<int, sheet_line>> others;
-  std::string question = "Process " + m.own.sheet.text() + " was put right. It says now";
+  std::string question =
+      "Process " + m.own.sheet.text() + (m.doc_address ? " was put right. It says now" : " says");
   std::map<int, int> right_seed;  // by the invoice's line, that of the sheet
   for (int line = 1; line <= last_line(m); ++line) {
-    const int right = line_of_right_seed(m, sheet.get(), line);
+    const int right = m.doc_address ? line_of_right_seed(m, sheet.get(), line) : 0;
     if (right) right_seed[line] = right;
     const sheet_line of =
         right ? sheet_lines(sheet.get(), sheet_side::to)[right - 1] : billed_on(m, sheet.get(), line);
     const told_on_sheet now = measured(m, of, line);
+    if (!m.doc_address && !is_counted_otherwise(m, now.quantity, line)) continue;
     if (!right && !has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line) &&
         !has_former_bags(m, of, line))
       continue;

@@ -276,7 +276,10 @@ static void store_foreign_discounts(const filing& f) {
 
 bool store_invoice(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
-  if (f.unvoiding) go_where_sold(f);
+  if (f.unvoiding) {
+    go_where_sold(f);
+    take_from_present_place(f.screen.get(), m.at.location, m.at.lot(), m.at.shipped);
+  }
   if (f.foreign) {
     give_back_at_home(f, takes_discounts(m), m.with_vat);
     column(f.screen.get(), m.at.told_discount).put_into(f.record.get(), text::told_discount);

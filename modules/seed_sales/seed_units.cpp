@@ -223,6 +223,12 @@ int location_field(document_block& b, field package, const seed_goods& goods) {
   return 0;
 }
 
+void take_from_present_place(record_buffer* screen, field location, field lot, field quantity) {
+  const field at = location.in(screen);
+  for (int n = at.lines(); n; --n)
+    if (quantity.in(screen).quantity(n) > 0) at.put(location_by_now(at.text(n), lot.in(screen).link(n)), n);
+}
+
 void store_packing(record_buffer* screen, field package, field location, record_buffer* r, int text) {
   const column packages(screen, package), locations(screen, location);
   column places;

@@ -64,6 +64,9 @@ std::string place_of_lot(const document_block&, mlDMA lot);
 // Whoever empties one of them means the usual again: seed without a place is missed where it lies.
 void offer_place_again(const document_block&, field package, field location, const seed_goods&, int line);
 int location_field(document_block&, field package, const seed_goods&);  // the current field
+// For a document that is un-voided, on its filing's copy of the screen: the seed that it takes may have been
+// brought elsewhere since, or its place was put right.
+void take_from_present_place(record_buffer* screen, field location, field lot, field quantity);
 
 // Package and location stand in one column of the record, "50LB BAG:WH2", and in two of the screen.
 void store_packing(record_buffer* screen, field package, field location, record_buffer*, int text);

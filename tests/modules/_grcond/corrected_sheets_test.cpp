@@ -361,7 +361,10 @@ TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
                          "expect NM empty\npress F9\nopen PROCESS\nenter D\ngo IF:1\nenter WHT88.W1-R | 200\n"
                          "go IT:1\nenter WHT88.W1-S | 155\nclick Accounts\ngo GC:1\nenter 3001\npress F10\n"
                          "message Are you receiving\nanswer Y\nexpect DE empty\npress F2\nexpect PR = D,6\n"
-                         "go PR\nenter 1\nexpect DE = Clean\n"),
+                         "go PR\nenter 1\nexpect DE = Clean\npress F6\n"
+                         // The contract was a mistake.
+                         "go PN\nenter P501\nexpect @ = Select:\nclick Accounts\ngo GC:1\n"
+                         "press Ctrl+A Delete Enter\nexpect PR = D\n"),
             "");
 }
 

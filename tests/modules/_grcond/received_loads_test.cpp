@@ -1066,4 +1066,25 @@ TEST_F(seed_plant, takes_from_the_right_place_what_others_have_taken_of_a_load) 
       "");
   EXPECT_EQ(company.check(), "");
 }
+
+// The load was put right from WH2 to WH1 while what others had taken of it was voided.
+TEST_F(seed_plant, takes_seed_from_where_it_lies_when_a_document_is_un_voided) {
+  const std::string sheet = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
+                    sale = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass Prebuy\nopen RECEIVER\ngo IT:1\nenter WHT88.K1\n"
+                   "enter 40000 | 4000\ngo TLO:1\nenter WH2\npress F10\nexpect GW:1 empty\npress F9\n"
+                   "open PROCESS\nenter 1\ngo IF:1\nenter WHT88.K1 | 100\ngo IT:1\nenter WHT88.K3 | 90\n" +
+                   filed +
+                   "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | WHT88.K1\n"
+                   "press F10\nexpect NA empty\n" +
+                   sale + undone("V") + sheet + undone("V") +
+                   "press F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo TLO:1\nenter WH1\n"
+                   "press F10\nexpect GW:1 empty\n" +
+                   sheet + undone("U") + sale + undone("U") +
+                   "press F9\nopen LOT\nenter WHT88.K1\nclick Stock\n"
+                   "expect STOCKAT:1 = 50LB BAG:WH1\nexpect STOCKAT:2 empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
 }

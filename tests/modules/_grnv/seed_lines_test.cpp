@@ -172,6 +172,26 @@ TEST_F(seed_counter, charges_what_a_billed_sheet_says_by_now) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 400 pounds are 8 bags. Whoever put only the unit right charged 400 of them.
+TEST_F(seed_counter, asks_what_a_sheets_pounds_are_in_bags) {
+  const auto billed = [](const char* steps) {
+    return std::string(
+               "enter OTTO\nclick Details\ngo PRO\nenter P501\nclick Sale\nexpect QS:1 = 400\n"
+               "go UM:1\nenter U\n") +
+           steps;
+  };
+  EXPECT_EQ(play("pass add it now | Y\npass below cost\npass Abandon | Y\nopen PROCESS\nenter 1,K\ngo IF:1\n"
+                 "enter ALF301.A25 | 500\ngo IT:1\nenter ALF301.SCR | 50 | ALF301.K1 | 400\ngo TH:2\n"
+                 "enter 50LB BAG\ngo NA\nenter OTTO\npress F10\nexpect DE empty\npress F9\nopen NV\n" +
+                 billed("press F10\nmessage Process P501 says\nanswer Y\nexpect NA empty\ngo NV\nenter 1001\n"
+                        "expect @ = Select:\nexpect QS:1 = 8\nexpect AM:1 = 711.12\n"
+                        "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n") +
+                 // Who has typed the quantity, too, isn't asked.
+                 billed("go QO:1\nenter 8\npress F10\nexpect NA empty\n")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 430 pounds for Otto went into K1, in bags of 25 pounds, and not into K2, of which they were sold.
 TEST_F(seed_counter, sells_the_lot_that_is_right_on_a_billed_sheet) {
   const std::string found = "expect @ = Select:\n";
