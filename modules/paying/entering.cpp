@@ -34,7 +34,9 @@ void put_usual(const pay_block& b, const std::function<void(const paycheck&)>& p
   const int line = std::max<int>(task->curline, 1);
   if (!at.empty(line) || task->reqevent == field_event::delete_line) return;
   const std::string wrong = task->before_text;
-  for (const paycheck& check : {filed_check(b), usual_check(b)})
+  paycheck filed = filed_check(b);
+  move_to_centres_of_head(b, filed);
+  for (const paycheck& check : {filed, usual_check(b)})
     if (check.employee == b.employee && (at.empty(line) || at.text(line) == wrong)) put(check);
 }
 

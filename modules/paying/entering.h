@@ -5,6 +5,7 @@
 int current_line();  // of the cursor
 // The stored check that is being changed, as it was filed; a new one has none.
 paycheck filed_check(const pay_block&);
+void move_to_centres_of_head(const pay_block&, paycheck& filed);  // which were put right since
 
 // Wage lines
 wage_line line_on_screen(const pay_block&, int line);

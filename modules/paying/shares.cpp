@@ -37,6 +37,20 @@ static std::vector<composite_account> accounts_with_centre(const pay_block& b) {
   return all;
 }
 
+// The accounts of a stored check go with its head from the centres `before` to others, but for those that
+// have theirs of their own.
+static auto accounts_follow_head(const pay_block& b, const composite_account& before,
+                                 const composite_account& now) {
+  return [own = accounts_with_centre(b), before, now](const composite_account& a) {
+    composite_account to = moved_to_centres(a, before, now);
+    const bool has_own = std::ranges::any_of(own, [&](const composite_account& o) {
+      return o.account == a.account && o.centres[0] == a.centres[0];
+    });
+    if (has_own) std::ranges::copy(a.centres, to.centres);
+    return to;
+  };
+}
+
 static int centre_field() {
   pay_block& b = pay_screen();
   const pay_fields& at = b.at;
@@ -46,23 +60,24 @@ static int centre_field() {
   if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::only_centres, now)) return 0;
   put_usual_parts(b, now);
   if (!b.shows_posted) return 0;
-  const std::vector<composite_account> own = accounts_with_centre(b);
-  const auto has_own = [&](const composite_account& a) {
-    return std::ranges::any_of(own, [&](const composite_account& o) {
-      return o.account == a.account && o.centres[0] == a.centres[0];
-    });
-  };
-  const auto moved = [&](const composite_account& a) {
-    composite_account to = moved_to_centres(a, before, now);
-    if (has_own(a)) std::ranges::copy(a.centres, to.centres);
-    return to;
-  };
+  const auto moved = accounts_follow_head(b, before, now);
   for (const field accounts :
        {at.cash, at.account, at.before_account, at.after_account, at.employer_owed, at.employer_cost})
     move_accounts(accounts, moved);
   for (tax_account_set& tax : b.accounts)
     for (composite_account* a : {&tax.withheld, &tax.owed, &tax.cost}) *a = moved(*a);
   return 0;
+}
+
+void move_to_centres_of_head(const pay_block& b, paycheck& filed) {
+  const composite_account now = centres_in(b.at.centre);
+  if (!filed.employee || filed.usual_parts == now) return;
+  const auto moved = accounts_follow_head(b, filed.usual_parts, now);
+  filed.cash = moved(filed.cash);
+  for (distribution_line& line : filed.distribution) line.account = moved(line.account);
+  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
+    for (deduction_line& line : filed.*lines)
+      for (composite_account* a : {&line.owed, &line.cost}) *a = moved(*a);
 }
 
 amount charge_elsewhere(const pay_block& b, paycheck& check, const composite_account& wrong,

@@ -1,4 +1,5 @@
 // Wage lines: kinds of pay, hours and rates, codes, and what accounts bear of each.
+#include <array>
 #include <ranges>
 #include <utility>
 
@@ -235,16 +236,35 @@ void renew_emptied_rate(const pay_block& b, int line) {
     put_usual_rate(b, read_of(b.database, T_EMPLOYEE, b.employee).get(), line);
 }
 
-// A code's rate is that of a regular hour. Overtime pays more, whichever of the two is typed first.
-void pay_code_by_kind(const pay_block& b, int line) {
+// What he earns by the hour: when the stored check was filed, and now, since he may have got a raise.
+std::array<amount, 2> hourly_rates(const pay_block& b, const record_buffer* employee) {
+  record_ptr then(rctmp());
+  rccpy(employee, then.get());
+  if (b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee)
+    put_usual_pay(then.get(), b.working_record);
+  return {fixed_int(then.get(), emp::fixed::hourly_rate), fixed_int(employee, emp::fixed::hourly_rate)};
+}
+
+// The rate of a wage code, or his own, is that of a regular hour. Overtime pays more, whichever of the two is
+// typed first.
+void pay_by_kind(const pay_block& b, int line) {
   const field rate = b.at.rate;
   const std::uint32_t before = flags_from_text(current_pws()->before_text),
                       now = flags_from_text(b.at.kind.text(line).c_str());
+  if (is_typed(rate, line) || !rate.number(line) || (before | now) & pay_kind::salary) return;
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   wage_code code;
-  find_wage_code(b.database, read_of(b.database, T_EMPLOYEE, b.employee).get(), b.at.wage_code.text(line),
-                 code);
-  if (code.has_rate && !is_typed(rate, line) && rate.number(line) == rate_of_code(b, code, before))
-    rate.put_number(rate_of_code(b, code, now), line);
+  find_wage_code(b.database, employee.get(), b.at.wage_code.text(line), code);
+  if (code.has_rate) {
+    if (rate.number(line) == rate_of_code(b, code, before)) rate.put_number(rate_of_code(b, code, now), line);
+    return;
+  }
+  for (const amount hourly : hourly_rates(b, employee.get())) {
+    const amount shown = rate_as_shown(b.rules, hourly);
+    if (rate.number(line) != rate_for(b.rules, before, shown)) continue;
+    rate.put_amount(rate_for(b.rules, now, shown), line);
+    return;
+  }
 }
 
 // The code was a wrong one: what the line has from it goes.
@@ -412,7 +432,7 @@ int wages_field() {
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) {
     share_salary(b, line);
-    pay_code_by_kind(b, line);
+    pay_by_kind(b, line);
   }
   complete_line(b, line);
   take_over(b, line);

@@ -487,6 +487,27 @@ TEST_F(payday, a_wage_code_pays_by_the_kind_of_pay_and_leaves_what_was_typed_ove
             "");
 }
 
+// Petra gets 17.75 an hour. A rate that was typed is that of the line, whatever it is called.
+TEST_F(payday, pays_hours_half_more_that_are_called_overtime) {
+  const std::string overtime = "go CD:1\nenter 1\n", regular = "go CD:1\npress Home Shift+End Delete Enter\n",
+                    paid = "expect RT:1 = 26.63\n";
+  play_on_both([&](const std::string& screen) {
+    const std::string with_wrong_code =
+        "go WC:1\nenter LOADER\nexpect RT:1 = 33.75\n"
+        "go WC:1\npress Home Shift+End Delete Enter\n" +
+        paid;
+    return "PETRA\n" + overtime + paid + (screen == "PY" ? with_wrong_code : "") + regular +
+           "expect RT:1 = 17.75\n" + retyped("RT:1", "19.00") + overtime + "expect RT:1 = 19.00\n";
+  });
+  EXPECT_EQ(company.play("pass already paid\npass Recompute | Y\npass Abandon | Y\n" + june +
+                         "open PY\nenter PETRA\npress F10\nexpect @ = Add:\nclose\nopen EMP\nenter PETRA\n"
+                         "click Pay\n" +
+                         retyped("RATE", "20.00") +
+                         "press F10\nexpect CODE empty\nclose\nopen PY\npress F2\nexpect @ = Select:\n" +
+                         overtime + paid + regular + "expect RT:1 = 17.75\n"),
+            "");
+}
+
 // Since a raise, too, and whether or not the amounts are to follow.
 TEST_F(payday, what_is_emptied_on_a_stored_check_is_as_it_was_filed) {
   const auto emptied = [](const std::string& cell) {

@@ -342,6 +342,20 @@ expect NA = 1030.10)"),
             "");
 }
 
+// Both were wrong on the filed check. Whoever had changed the account since has the filed one again.
+TEST_F(payday, an_account_that_is_emptied_is_the_usual_one_also_when_its_center_was_put_right_before) {
+  const auto emptied = [](const std::string& cell) {
+    return "go " + cell + "\npress Home Shift+End Delete Enter\n";
+  };
+  EXPECT_EQ(company.play(
+                "pass Recompute | Y\n" + june + "open PY\nenter MARCO\n" + retyped("GA:1", "5060") +
+                "click Details\ngo GB\nenter .10\npress F10\nexpect @ = Add:\npress F2\n"
+                "expect GA:1 = 5060.10\nclick Details\ngo GB\nenter .20\nexpect GA:1 = 5060.20\nclick Pay\n" +
+                retyped("GA:1", "5040") + emptied("GA:1") + "expect GA:1 = 5060.20\n" + emptied("GA:1") +
+                "expect GA:1 = 6010\n"),
+            "");
+}
+
 // Marco has got 23.00 an hour since the check was filed at his old 21.50. It was Petra's, who gets 17.75.
 TEST_F(payday, a_stored_check_is_paid_at_the_right_ones_rates_though_the_wrong_one_got_a_raise) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
