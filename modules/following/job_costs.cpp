@@ -68,6 +68,10 @@ amount rest_for(const short_line& of, mlDMA item) {
              : 0;
 }
 
+bool go_at_average_cost(const document_block& b, const record_buffer* item) {
+  return (costing_rule(b) | get::rules_of(item)) & stock_rule::average_cost;
+}
+
 // The line's goods have cost so much more than was booked for them. Nothing: another rule tells what they
 // cost, or what it was short of came so long ago that the item doesn't know.
 std::optional<amount> dearer_by_now(const document_block& b, const short_line& of, mlDMA item,
@@ -76,7 +80,7 @@ std::optional<amount> dearer_by_now(const document_block& b, const short_line& o
   const get::removal gone = get::removal_in(taken);
   if (!r || get::is_of_set(gone, item) || !sells_at_own_cost(b, item)) return std::nullopt;
   const amount rest = rest_for(of, item);
-  if ((costing_rule(b) | get::rules_of(r.get())) & stock_rule::average_cost) return rest;
+  if (go_at_average_cost(b, r.get())) return rest;
   get::value more = 0;
   for (const get::taken_goods& goods : gone)
     for (const get::stock_entry& part : goods.parts) {
@@ -164,6 +168,13 @@ std::set<mlDMA> entries_short_of_goods(const filing& f) {
   return entries;
 }
 
+}
+
+amount dearer_for_job(const document_block& b, mlDMA item, const std::string& taken) {
+  const record_ptr r = read_of(b.database, T_ITEM, item);
+  const bool is_settled = r && !get::is_of_set(get::removal_in(taken), item) && sells_at_own_cost(b, item) &&
+                          !go_at_average_cost(b, r.get());
+  return is_settled ? dearer_since(b.database, taken) : 0;
 }
 
 bool charge_jobs_anew(const filing& f) {

@@ -7,6 +7,11 @@
 // take it back. Goods at average cost bear it themselves, but for those cents, and a standard stays what it
 // is.
 #pragma once
+#include <string>
+
 #include "modules/document/document.h"
 
 bool charge_jobs_anew(const filing&);  // it is on file, or was voided or deleted. False: one can't be written
+// The same for goods that are about to be taken for a job, on an entry that is put right: what they have cost
+// by now beside what is booked for them, in cents. `taken`: from which stock entries they would go.
+amount dearer_for_job(const document_block&, mlDMA item, const std::string& taken);

@@ -151,8 +151,16 @@ struct typed_cost {
   amount unit_cost, value;
 };
 
-amount value_on(const jn_block& b, int line) {
-  return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
+amount value_on(const jn_block& b, int line, amount* later = nullptr) {
+  return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line, later);
+}
+
+void put_value_on(const jn_block& b, int line) {
+  amount later = 0;
+  const amount value = value_on(b, line, is_for_jobs(b) ? &later : nullptr);
+  put_debit(b, value - later, line);
+  if (later) b.at.later_cost.put_number(later, line);
+  put_unit_price(b, line);
 }
 
 // Lines below that take these goods out of the stock at the value that was proposed for them. That depends on
@@ -217,8 +225,7 @@ void value_again(const jn_block& b, const std::vector<int>& lines) {
   for (const int line : lines) {
     const mlDMA item = b.at.item.link(line);
     const std::map<int, amount> costs = proposed_unit_costs(b, item);
-    put_debit(b, value_on(b, line), line);
-    put_unit_price(b, line);
+    put_value_on(b, line);
     propose_values(b, item, costs);
   }
 }
@@ -240,8 +247,7 @@ void value_goods(const jn_block& b, int line) {
   if (!item || types_own_values()) return;
   if (b.at.quantity_in.empty(line) && b.at.quantity_out.empty(line))
     (is_for_jobs(b) ? b.at.quantity_out : b.at.quantity_in).put_quantity(quantity_one, line);
-  put_debit(b, value_on(b, line), line);
-  put_unit_price(b, line);
+  put_value_on(b, line);
   if (!is_for_jobs(b)) return;
   bill_as_usual(b, line);
   put_accounts_of_job(b, item.get(), line);

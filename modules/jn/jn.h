@@ -70,8 +70,8 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 // Stock (stock.cpp) -----------------------------------------------------------------------------------------
 
 bool shares_goods(const document_block&, mlDMA item, mlDMA other);  // the same, or a kit and a part of it
-amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
-                      int line);                      // cents, signed alike
+amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity, int line,
+                      amount* later = nullptr);       // cents, signed alike
 bool lot_lacks_goods(const jn_block&, int line);      // that the line takes from it, or from a location
 bool comes_in_at_no_cost(const jn_block&, int line);  // as nobody has told one, not even 0
 // Gives back what was stored. What has moved the goods since follows once the entry is posted.

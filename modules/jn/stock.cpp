@@ -13,6 +13,7 @@
 #include "modules/following/as_then.h"
 #include "modules/following/carried_goods.h"
 #include "modules/following/followers.h"
+#include "modules/following/job_costs.h"
 #include "modules/following/refiled_lines.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
@@ -193,7 +194,9 @@ bool lot_lacks_goods(const jn_block& b, int line) {
 // Goods that come in cost what was usual when the entry was filed first, whatever it has set their cost to
 // itself. Others cost what they will when it is filed: without what the stored entry has moved, and without
 // what others have moved since, but after the lines above. That is tried, and undone; nobody is waited for.
-amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
+// Goods of a job that came after it had taken them cost it what they did: `later` gets that.
+amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line,
+                      amount* later) {
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
   int above = quantity < 0 ? line - 1 : 0;
@@ -222,6 +225,9 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     l.taken = get::text_of_corrected(arrival, line);
     const set_of_then as_moved(item, stored.old_record.get(), line);
     value = value_of(b, l, quantity);
+    if (!later || !b.doc_address) return false;
+    move(b, l, quantity, nullptr);
+    if (get::was_short(get::removal_in(l.taken)) && gone.follow()) *later = dearer_for_job(b, item, l.taken);
     return false;
   });
   return value;

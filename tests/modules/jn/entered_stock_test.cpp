@@ -410,6 +410,18 @@ TEST_F(journal_entry, keeps_a_cost_that_was_typed_for_goods_of_a_job_when_it_was
             "");
 }
 
+// Of 220 rakes 120 came later, for 13.00 each and not 12.00.
+TEST_F(journal_entry, shows_what_goods_of_a_job_have_cost_that_came_later_when_their_quantity_is_put_right) {
+  ASSERT_EQ(company.play("pass Insufficient | Y\nopen INVJOB\nenter 220 | RAKE | 1230+J100\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1 | 150 | RAKE\ngo UP:1\nenter 13.00\n" + filed),
+            "");
+  const std::string now = "expect CR:1 = 2,630.00\n";
+  EXPECT_EQ(company.play("open INVJOB\n" + newest + "expect CR:1 = 2,760.00\ngo QO:1\nenter 210\n" + now +
+                         filed + newest + now),
+            "");
+  EXPECT_EQ(accounts()["1250"], 2630'00);
+}
+
 // Two items were mistyped. What is typed again afterwards counts, not what stood there first.
 TEST_F(journal_entry, has_typed_costs_and_bills_again_when_its_items_are_put_right) {
   const std::string mistyped =
