@@ -8,6 +8,7 @@
 // An amount that was typed is what the customer owes: a line of its own makes up the difference. Questions
 // come first, and the whole is one change. In it the charges are read again, so that of two stations which
 // bill the same line only one succeeds.
+#include <cmath>
 #include <optional>
 
 #include "alerts/alerts.h"
@@ -15,9 +16,11 @@
 #include "get/common.h"
 #include "job.h"
 #include "key_codes.h"
+#include "levycalc/levycalc.h"
 #include "modules/document/journal.h"
 #include "modules/document/typed.h"
 #include "modules/selling/bills.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
@@ -220,6 +223,20 @@ composite_account receivable_for(const job_invoice& i) {
              : company_account(i.b, defaults::accounts::receivable);
 }
 
+// No line is taxed, but the sale belongs to the place where it was made, as any other does. Gives the account
+// of that place's tax.
+composite_account put_tax_place(const job_invoice& i, record_buffer* invoice) {
+  composite_account account;
+  char place[10] = "";
+  const double rate =
+      sales_tax_rate(i.b.database, i.b.at.owner.link(), occ_value(invoice, nv::value::ship_to, 1), i.day,
+                     &account, nullptr, place, sizeof place - 1);
+  put_fixed_int(invoice, nv::fixed::tax_rate,
+                rounded_quotient(std::llround(rate * rate_one), per_stored_rate));
+  occ_put_text(invoice, nv::text::tax_name, 0, place);
+  return account.account ? account : company_account(i.b, defaults::accounts::sales_tax);
+}
+
 // What the customer brings to any sale. The job may say itself where things go.
 void put_conditions(const job_invoice& i, record_buffer* invoice) {
   const record_ptr customer = customer_of(i);
@@ -270,6 +287,8 @@ bool write(job_invoice& i) {
   entry e{{}, i, columns};
   const amount owed = add_lines(i, invoice.get(), e);
   columns.put_into(invoice.get());
+  if (const composite_account tax = put_tax_place(i, invoice.get()); tax.account)
+    put_number_in(invoice.get(), nv::text::tax_posting, 1, e.add(tax, 0));
   const composite_account receivable = receivable_for(i);
   put_number_in(invoice.get(), nv::text::account_posting, 1, e.add(receivable, owed));
   share_receivable(e, receivable);

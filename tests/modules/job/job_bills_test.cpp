@@ -125,6 +125,22 @@ TEST_F(jobs, are_billed_without_tax_whoever_is_to_pay_and_whatever_account_has_i
   EXPECT_EQ(customers(), (figures{{"BAKER", 100'00}}));
 }
 
+// As any sale that isn't taxed. Their customer lies in Cedar Hollow.
+TEST_F(jobs, are_billed_in_the_place_of_their_customer) {
+  ASSERT_EQ(company.play(day()), "");
+  const auto sale = [&] {
+    const record_ptr bill = read(T_INVOICE, "1001");
+    return std::tuple(text_in(bill.get(), nv::text::tax_name), fixed_int(bill.get(), nv::fixed::tax_rate),
+                      occ_count(journal_of(bill.get()).get(), tj::text::amount));
+  };
+  const auto filed = sale();
+  EXPECT_EQ(std::get<0>(filed), "IA-CEDAR");
+  ASSERT_EQ(company.play(on_nv("1001") + undone("V") + "expect @ = Add:\n" + on_nv("1001") + undone("U") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(sale(), filed);
+}
+
 // An account that was typed stays when the goods are put right, and emptied it is that of the goods.
 TEST_F(jobs, are_billed_to_the_accounts_of_their_goods_unless_others_are_typed) {
   const auto shown = [&](const std::string& head, const std::string& sales) {
