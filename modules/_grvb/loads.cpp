@@ -84,16 +84,22 @@ bool is_for_load(const bill_block& m, int line, const std::optional<received_loa
 }
 }
 
+// The lines above take their part first: the last of several that bill the same lot pays the rest, as the
+// last of several bills does.
 std::optional<amount> owed_for_load(const bill_block& m, int line) {
   const mlDMA lot = m.lot().link(line), account = m.at.account.link(line);
-  const bool is_owed = lot && pays_for_load(m.own.classes.text(line)) && m.variance_account.account &&
-                       account != m.variance_account.account;
+  const auto pays = [&](int n) {
+    return m.lot().link(n) == lot && m.at.account.link(n) == account && pays_for_load(m.own.classes.text(n));
+  };
+  const bool is_owed =
+      lot && pays(line) && m.variance_account.account && account != m.variance_account.account;
+  if (!is_owed) return std::nullopt;
   priced_seed owed;  // what loads have brought, and bills haven't paid for yet
   const auto add = [&](amount quantity, amount worth) {
     owed.quantity += quantity;
     owed.worth += worth;
   };
-  for (const lot_line& l : is_owed ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
+  for (const lot_line& l : lines_of_lot(m.database, lot)) {
     if (const record_ptr receiver = receiver_of(m.database, l)) {
       if (received_load(receiver.get(), lot).settled.account == account) add(l.quantity, l.worth);
     } else if (l.document != m.doc_address) {
@@ -101,9 +107,16 @@ std::optional<amount> owed_for_load(const bill_block& m, int line) {
       add(-paid.quantity, -paid.worth);
     }
   }
-  const std::optional<amount> now = owed.quantity > 0 ? quantity_in_lot(m, line) : std::nullopt;
-  if (!now) return std::nullopt;
-  return *now >= owed.quantity ? owed.worth : rounded_product(owed.worth, *now, owed.quantity);
+  const auto pay = [&](int n) -> std::optional<amount> {
+    const std::optional<amount> now = owed.quantity > 0 ? quantity_in_lot(m, n) : std::nullopt;
+    if (!now) return std::nullopt;
+    const amount due = *now >= owed.quantity ? owed.worth : rounded_product(owed.worth, *now, owed.quantity);
+    add(-*now, -due);
+    return due;
+  };
+  for (int above = 1; above < line; ++above)
+    if (pays(above)) pay(above);
+  return pay(line);
 }
 
 void tell_nothing_open(const bill_block& m, mlDMA order) {

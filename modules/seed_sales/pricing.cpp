@@ -283,7 +283,7 @@ static amount price_agreed(const seed_sale_block& m, int line, amount listed) {
 
 // It costs what the credited invoice has charged. One that went to another customer leaves its memo, but not
 // its price.
-static bool comes_back(const seed_sale_block& m, int line) {
+static bool keeps_charged_price(const seed_sale_block& m, int line) {
   const bool was_charged = m.at.credited.link() || !m.at.credited_lines.empty(line);
   return was_charged && m.at.shipped.quantity(line) < 0;
 }
@@ -423,7 +423,7 @@ void note_own_prices(const seed_sale_block& m) {
   const flag_scope quiet(current_pws(), flag::quiet);  // nobody has asked what a table lacks
   std::vector<int> at_list = m.prices_follow ? all_at_list(m) : std::vector<int>();
   std::erase_if(at_list, [&m](int line) {
-    return m.at.source.link(line) || comes_back(m, line);  // what was agreed, or charged, is known
+    return m.at.source.link(line) || keeps_charged_price(m, line);  // what was agreed, or charged, is known
   });
   goods_at_hand known(m.database);
   while (!at_list.empty()) {
@@ -494,7 +494,7 @@ void follow_rate(const seed_sale_block& m) {
   const column prices(0, m.at.price);
   keep_home_money(m, m.at.price);
   std::vector<int> at_list = lines_at_list(m);
-  std::erase_if(at_list, [&m](int line) { return comes_back(m, line) && charged_before(m, line); });
+  std::erase_if(at_list, [&m](int line) { return keeps_charged_price(m, line) && charged_before(m, line); });
   for (int line = prices.lines(); line; --line) {  // upwards: discounts go by the item above them
     const amount before = prices.number(line);
     if (std::ranges::count(at_list, line)) {

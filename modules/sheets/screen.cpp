@@ -339,12 +339,14 @@ bool head_accepted(const any_sheet& m, field number, field flags) {
 // That has charged for the sheet: it has sold out of one of its lots.
 static record_ptr invoice_of_sheet(int db, const record_buffer* sheet) {
   std::set<mlDMA> seen;
-  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to))
+  for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) {
+    if (l.is_blank()) continue;
     for (const lot_line& sold : lines_of_lot(db, l.lot ? l.lot : l.variety)) {
       if (sold.kind != cost_of::invoice || !seen.insert(sold.document).second) continue;
       record_ptr invoice = read_of(db, T_SEED_INVOICE, sold.document);
       if (occ_value(invoice.get(), seed_invoice::value::sheet, 1) == head_of(sheet)->address) return invoice;
     }
+  }
   return nullptr;
 }
 

@@ -444,6 +444,7 @@ TEST_F(seed_plant, keeps_a_told_cost_when_the_right_seed_has_another_unit) {
                    "expect AT:1 = 2.5000\nexpect U2:1 = B\n"),
       "");
 }
+
 // Ordered, and planned for a blend, when it lay in WH2. Then all of it was brought to WH1.
 TEST_F(seed_plant, takes_seed_from_where_it_was_brought_since_it_was_ordered) {
   EXPECT_EQ(

@@ -956,15 +956,43 @@ TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What loads have cost stands on an account of its own until their growers bill them: here 880.00 for 100
+// bushels.
+struct account_for_loads : seed_plant {
+  const std::string load =
+      "pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\n"
+      "enter 8.80\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\nenter 3001 | WHT88.W3\n"
+      "enter 10000 | 4000\npress F10\nexpect GC empty\npress F9\n";
+
+  void SetUp() override {
+    const int db = company.open();
+    ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
+                put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
+    company.close();
+  }
+  static std::string balances(const std::string& owed, const std::string& variance) {
+    return "open GL\nenter 2150\nexpect BALANCE " + owed +
+           "\ngo CODE\nenter 5300\nexpect BALANCE = " + variance + "\npress F9\n";
+  }
+};
+
+// The grower has weighed 110 bushels, and bills them on two lines: 1,056.00. No more is owed than for 100.
+TEST_F(account_for_loads, pays_for_a_load_once_that_stands_on_two_lines_of_its_bill) {
+  EXPECT_EQ(company.play(load +
+                         "open VB\nenter HOLM | H-1\ngo QO:1\nenter 60 | WHT88.W3\ngo UM:1\nenter B\n"
+                         "go UP:1\nenter 9.60\ngo QO:2\nenter 50 | WHT88.W3\ngo UM:2\nenter B\ngo UP:2\n"
+                         "enter 9.60\npress F10\nmessage has come with receiver\nanswer Y\n"
+                         "message has come with receiver\nanswer Y\nexpect NM empty\npress F9\n" +
+                         balances("empty", "176.00")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels at 9.00 stand on an account until the grower has billed them, in two parts. He
 // bills 9.60, and 60.00 are a variance; nothing stays owed. The load had come at 8.80 by the contract: who
 // puts that right, on it or on the costs of its lot, corrects what its bills have paid. Filed again, they say
 // the same.
-TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_price) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
-              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
-  company.close();
+TEST_F(account_for_loads, leaves_nothing_owed_for_loads_that_are_billed_at_another_price) {
   const auto bill = [](const char* number, const char* bushels) {
     return std::string("enter HOLM | ") + number + "\ngo QO:1\nenter " + bushels +
            " | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.60\npress F10\nmessage has come with receiver\n"
@@ -974,69 +1002,45 @@ TEST_F(seed_plant, leaves_nothing_owed_for_loads_that_are_billed_at_another_pric
     return std::string("go VB\nenter ") + number + "\nexpect @ = Select:\ngo DS:1\nenter Wheat\npress F10\n" +
            "expect NM empty\n";
   };
-  const auto balances = [](const char* owed, const char* variance) {
-    return std::string("open GL\nenter 2150\nexpect BALANCE ") + owed +
-           "\ngo CODE\nenter 5300\nexpect BALANCE = " + variance + "\npress F9\n";
-  };
-  EXPECT_EQ(
-      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
-                   "go UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
-                   "enter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\npress F9\nopen VB\n" +
-                   bill("H-1", "60") + bill("H-2", "40") + "press F9\n" + balances("empty", "80.00") +
-                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\ngo AT:1\n"
-                   "enter 0.15\npress F10\nexpect GC empty\npress F9\n" +
-                   balances("empty", "60.00") + "open VB\n" + filed_again("6001") + filed_again("6002") +
-                   "press F9\n" + balances("empty", "60.00") +
-                   "open LOTCOST\nenter WHT88.W3\nexpect DOC:3 = Sheet R701\ngo DOC:3\npress F5\n"
-                   "message What does it cost\nanswer 0.155\nmessage Change process cost\nanswer Y\n"
-                   "expect ALL = 930.00\npress F9\n" +
-                   balances("empty", "30.00")),
-      "");
+  EXPECT_EQ(company.play(load + "open VB\n" + bill("H-1", "60") + bill("H-2", "40") + "press F9\n" +
+                         balances("empty", "80.00") +
+                         "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\ngo AT:1\n"
+                         "enter 0.15\npress F10\nexpect GC empty\npress F9\n" +
+                         balances("empty", "60.00") + "open VB\n" + filed_again("6001") +
+                         filed_again("6002") + "press F9\n" + balances("empty", "60.00") +
+                         "open LOTCOST\nenter WHT88.W3\nexpect DOC:3 = Sheet R701\ngo DOC:3\npress F5\n"
+                         "message What does it cost\nanswer 0.155\nmessage Change process cost\nanswer Y\n"
+                         "expect ALL = 930.00\npress F9\n" +
+                         balances("empty", "30.00")),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
 // 880.00 for a load that was billed twice: the first bill has paid for it, and is voided.
-TEST_F(seed_plant, leaves_nothing_owed_for_a_load_when_the_first_of_two_bills_is_voided) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
-              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
-  company.close();
+TEST_F(account_for_loads, leaves_nothing_owed_for_a_load_when_the_first_of_two_bills_is_voided) {
   const auto bill = [](const char* number) {
     return std::string("enter HOLM | ") + number +
            "\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\nenter 9.60\npress F10\n"
            "message has come with receiver\nanswer Y\nexpect NM empty\n";
   };
-  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\n"
-                         "enter 1000 | WHT88\ngo UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\n"
-                         "open RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\nexpect GC empty\n"
-                         "press F9\nopen VB\n" +
-                         bill("H-1") + bill("H-2") + "go VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
-                         "press F9\nopen GL\nenter 2150\nexpect BALANCE empty\ngo CODE\nenter 5300\n"
-                         "expect BALANCE = 80.00\n"),
+  EXPECT_EQ(company.play(load + "open VB\n" + bill("H-1") + bill("H-2") +
+                         "go VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
+                         balances("empty", "80.00")),
             "");
   EXPECT_EQ(company.check(), "");
 }
 
 // The bill for 100 bushels came first: 960.00. The load costs 8.80 a bushel; 10 of them had been forgotten.
-TEST_F(seed_plant, owes_nothing_for_a_load_that_comes_after_its_bill_or_is_weighed_anew) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
-              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
-  company.close();
+TEST_F(account_for_loads, owes_nothing_for_a_load_that_comes_after_its_bill_or_is_weighed_anew) {
   const std::string receiver = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n",
-                    file = "press F10\nexpect GC empty\npress F9\n",
-                    owes = "open GL\nenter 2150\nexpect BALANCE = -";
+                    file = "press F10\nexpect GC empty\npress F9\n";
   EXPECT_EQ(
-      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
-                   "go UC:1\nenter 8.80\npress F10\nexpect NM empty\npress F9\nopen RECEIVER\n"
-                   "enter 3001 | WHT88.W3 | 10000 | 4000\n" +
-                   file +
+      company.play(load +
                    "open VB\nenter HOLM | H-1\ngo QO:1\nenter 100 | WHT88.W5\ngo UM:1\nenter B\ngo UP:1\n"
                    "enter 9.60\npress F10\nmessage still to come\nanswer Y\nexpect NM empty\npress F9\n" +
-                   receiver + "go GW:2\nenter 9400 | 4000\ngo IT:2\nenter WHT88.W5\n" + file + owes +
-                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 168.00\npress F9\n" + receiver +
-                   "go GW:2\nenter 10000\n" + file + owes +
-                   "880.00\ngo CODE\nenter 5300\nexpect BALANCE = 80.00\npress F9\n" + receiver +
+                   receiver + "go GW:2\nenter 9400 | 4000\ngo IT:2\nenter WHT88.W5\n" + file +
+                   balances("= -880.00", "168.00") + receiver + "go GW:2\nenter 10000\n" + file +
+                   balances("= -880.00", "80.00") + receiver +
                    "go IT:2\nenter WHT88.W3\npress F10\nmessage if it names the former one: 6001\nanswer\n"
                    "expect GC empty\n"),
       "");

@@ -48,7 +48,6 @@ expect menu
             "On time");
 }
 
-// The nursery has accepted the first version, and says so after the second one has gone to it.
 TEST_F(trade, an_order_of_a_marketer_on_hold_is_taken_when_the_clerk_may) {
   ASSERT_EQ(
       firms.nursery.play("open AR\nenter DESMOTEK\nclick Account\ngo HOLD\npress F10\nexpect CODE empty"),
@@ -59,6 +58,7 @@ TEST_F(trade, an_order_of_a_marketer_on_hold_is_taken_when_the_clerk_may) {
             "");
 }
 
+// The nursery has accepted the first version, and says so after the second one has gone to it.
 TEST_F(trade, a_late_answer_accepts_nothing_that_has_changed_since) {
   ASSERT_EQ(firms.marketer.play(sends_an_order), "");
   exchange_file answer{exchange_kind::answer, {}, "QX100-01", 'A'};
