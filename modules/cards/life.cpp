@@ -440,11 +440,10 @@ bool may_change_stock_account() {
 
 void tell_which_keep_bushels(const std::string& lots, const std::string& former_weight) {
   if (lots.empty()) return;
-  const std::string
-      by = former_weight.empty() ? "without a bushel weight" : "in bushels of " + former_weight,
-      told = with_backslashes("Still counted " + by + ": " + lots) +
-             "\rWhat has come by the pound is counted anew when its documents are voided and taken "
-             "up again.";
+  const std::string by = former_weight.empty() ? "without a bushel weight" : "in bushels of " + former_weight;
+  const std::string told = with_backslashes("Still counted " + by + ": " + lots) +
+                           "\rWhat has come by the pound is counted anew when its documents are voided and "
+                           "taken up again.";
   show_alert(alert::plain, told.c_str());
 }
 

@@ -22,7 +22,7 @@ amount delivered_of(const shown_order& o, int line) {
   const open_lines stored(o.kind, o.stored);
   const int was = stored.line_numbered(numbers.number(line));
   if (!was) return come_beside(stored, o.item.link(line));
-  const bool is_same = was && stored.goods[was].item == o.item.link(line),
+  const bool is_same = stored.goods[was].item == o.item.link(line),
              is_copy = std::ranges::find(numbers.texts, numbers[line]) < numbers.texts.begin() + line - 1;
   return is_same && !is_copy && stored.are_tracked ? stored.come()[was] : 0;
 }

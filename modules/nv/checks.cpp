@@ -411,8 +411,8 @@ static void name_credited(nv_block& m, mlDMA address) {
 // A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
 static bool take_customer_of_credited(nv_block& m) {
   const record_ptr wrong = read_of(m.database, T_INVOICE, m.own.credited.link());
-  const bool is_open = wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong.get()));
-  if (!is_open && (m.at.customer.link() || !m.at.one_time_name.empty())) return true;
+  const bool came_with_wrong = wrong && goes_with_wrong(m, m.at.customer, customer_of(wrong.get()));
+  if (!came_with_wrong && (m.at.customer.link() || !m.at.one_time_name.empty())) return true;
   const std::string typed = m.own.credited.text();
   const record_ptr credited = read_of(m.database, T_INVOICE, invoice_numbered(m, typed.c_str()));
   const mlDMA customer = credited ? customer_of(credited.get()) : 0;

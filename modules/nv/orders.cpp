@@ -447,14 +447,15 @@ ordered_component component_on_order(const sale_block& sale, int kit, int line) 
   return {};
 }
 
-static void charge_share(nv_block& m, const record_buffer* order, order_lines told, int line) {
+static void charge_share(nv_block& m, const record_buffer* order, const order_lines& told, int line) {
   const agreed price = how_agreed(m.at.price, line);
   if (price != agreed::by_document && (price != agreed::no || !m.doc_address)) return;
   for (const int from : lines_agreed_for(m, line, order, told)) {
     const amount before = shipped_before(order, from);
     if (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before)) continue;
-    take_part(told, from, m.at.shipped.text(line), before);
-    return charge_as_agreed(m, told, from, line);
+    order_lines part = told;
+    take_part(part, from, m.at.shipped.text(line), before);
+    return charge_as_agreed(m, part, from, line);
   }
 }
 

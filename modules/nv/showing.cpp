@@ -50,7 +50,7 @@ void show_order(nv_block& m) {
   if (!linked) m.own.order.put_link(address);  // what it has left open is still none of the invoice's
   const bool is_order = belongs_to(linked.get(), T_ORDER);
   m.brought_by = m.headed_by = is_order ? address : 0;
-  m.order_state = 0;
+  note_order(m, nullptr);
   if (is_order) show_links(m, m.own.order, nv::value::order);
   if (is_order && !is_quotation(linked.get()))
     show_order_lines(sales_orders, linked.get(), m.working_record, m.at.order_line);

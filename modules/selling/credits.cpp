@@ -341,7 +341,8 @@ static bool has_former_rate(const document_block& b, const record_buffer* sale, 
 }
 
 bool follow_rate_of_credited(document_block& b, const record_buffer* sale, int currency) {
-  if (!sale || !has_former_rate(b, sale, currency)) return false;
+  const bool is_voided = fixed_int(b.working_record, nv::fixed::flags) & nv::flags::voided;
+  if (!sale || is_voided || !has_former_rate(b, sale, currency)) return false;
   const std::string question = "Invoice " + text_in(sale, nv::text::number) +
                                " has another exchange rate now.\xFE" + "Credit it at that";
   return ask_yes_no(message::caution, question.c_str()) && document_edited(b);
@@ -349,9 +350,10 @@ bool follow_rate_of_credited(document_block& b, const record_buffer* sale, int c
 
 void tell_memos_at_former_rate(const document_block& b, int currency) {
   const amount filed = stored_rate(b.doc_address ? b.working_record : nullptr, currency);
+  if (!filed) return;
   amount rate = rate_one;
   fx_convert(b.database, day_in(0, b.common.date), nullptr, &rate, fx::to_home);
-  if (!filed || rate == filed) return;
+  if (rate == filed) return;
   for (const record_ptr& memo : other_memos(b, b.working_record)) {
     if (const amount its = stored_rate(memo.get(), currency); !its || its == rate) continue;
     const std::string told = "Memo " + text_in(memo.get(), nv::text::number) +

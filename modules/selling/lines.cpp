@@ -170,7 +170,8 @@ bool change_currency(sale_block& m, const std::function<void()>& choose, const s
   for (const field sum : {m.at.subtotal, m.at.tax, m.at.total})
     if (std::ranges::find(foot, sum) == foot.end()) clear_money(m, sum);
   for (const int line : by_price) clear_money(m, m.at.line_amount, line);
-  for (int line = 1; line < std::ssize(before); ++line)  // what comes back is less than those above have left
+  // From the first one on: what a memo gives back on a line is what those above have left of the sale.
+  for (int line = 1; line < std::ssize(before); ++line)
     if (m.at.line_amount.empty(line)) calculate_line(m, line);
   for (int line = last_line(m); line > 0; --line) follow_price_with_cost(m, line);
   sum_up_hidden_lines(m);

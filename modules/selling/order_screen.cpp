@@ -281,8 +281,9 @@ mlDMA former_item(const sale_block& m, int line) {
 // Two items may have been mixed up, on the order as on a filed document: what that says for one of them was
 // meant for the other.
 static bool has_or_was_meant_for(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
-  return m.at.item.link(line) == item ||
-         (m.doc_address && occ_value(order, ko::value::item, line_on_order(m, order, line)) == item);
+  if (m.at.item.link(line) == item) return true;
+  const int meant = m.doc_address ? line_on_order(m, order, line) : 0;
+  return meant && occ_value(order, ko::value::item, meant) == item;
 }
 
 // The line that has brought this one, if it has the item. Else the same line or another one that has it,

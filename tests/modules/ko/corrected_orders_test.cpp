@@ -470,6 +470,16 @@ TEST_F(orders, on_which_two_items_were_mixed_up_tell_their_invoice_what_was_mean
             "");
 }
 
+// The rakes were taken off the invoice, and gloves typed in their place by mistake.
+TEST_F(orders, tell_a_filed_invoice_what_an_item_costs_that_is_put_right_beside_an_added_line) {
+  EXPECT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | | 5 | RAKE\ngo UP:1\nenter "
+                         "4.40\ngo QO:2\nenter 3 | HOSE\n" +
+                         filed + "open NV\ngo KO\nenter 2001\ngo QO:3\nenter 1 | DELIVERY\ngo IN:1\n" +
+                         "press Ctrl+Delete\ngo QO:3\nenter 5 | GLOVES\n" + filed +
+                         "press F2\ngo IN:3\nenter RAKE\nexpect UP:3 = 4.40\n"),
+            "");
+}
+
 // What was typed beside the rakes, too. 3.33 a piece is a cent less than was agreed for all.
 TEST_F(orders, with_a_wrong_item_tell_what_was_agreed_for_the_right_one_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo XP:1\nenter 10\ngo TX:1\nenter N\ngo AC:1\n"

@@ -687,20 +687,29 @@ TEST_F(corrections, a_typed_amount_comes_back_when_its_quantity_is_put_right_aft
           << goods;
     }
 }
-// A Canadian dollar was worth 75 cents, not 57: 5.78 stayed owed for hoses that had all come back.
+
+// A Canadian dollar was worth 75 cents, not 57: 5.78 stayed owed for hoses that had all come back. A memo
+// that is void follows nothing.
 TEST_F(corrections, a_memo_follows_the_exchange_rate_of_its_invoice_that_was_put_right) {
+  const std::string memo = "open ARMEMO\n" + recall("1002");
+  const auto rate_is = [](const std::string& rate) {
+    return "open RATES\ngo RATE:2\npress Ctrl+A\nenter " + rate + "\npress F10\nopen NV\n" + recall("1001") +
+           "go FX\npress Ctrl+A Delete Tab\ngo FX\nenter CAD\npress F10\n";
+  };
   ASSERT_EQ(company.play("open RATES\ngo CODE:3\nenter CAD | 12282026 | 0.57\npress F10\ntoday 12292026\n"
                          "open NV\ngo FX\nenter CAD\ngo NM\nenter BAKER | | 3 | HOSE\ngo UP:1\nenter 10\n" +
                          filed +
                          "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n" +
-                         "enter 3 | HOSE\n" + filed +
-                         "open RATES\ngo RATE:2\npress Ctrl+A\nenter 0.75\npress F10\n" + "open NV\n" +
-                         recall("1001") + "go FX\npress Ctrl+A Delete Tab\ngo FX\nenter CAD\npress F10\n" +
-                         told("Memo 1002 has the former exchange rate") + "expect NM empty\nopen ARMEMO\n" +
-                         recall("1002") + "press F10\n" + told("has another exchange rate now", "Y") +
-                         "expect NM empty\n" + recall("1002") + "press F10\nexpect UP:1 = 10.00\n"),
+                         "enter 3 | HOSE\n" + filed + rate_is("0.75") +
+                         told("Memo 1002 has the former exchange rate") + "expect NM empty\n" + memo +
+                         "press F10\n" + told("has another exchange rate now", "Y") + "expect NM empty\n" +
+                         recall("1002") + "press F10\nexpect UP:1 = 10.00\n"),
             "");
   EXPECT_EQ(customers(), figures{});
   EXPECT_EQ(accounts(), figures{});
+  EXPECT_EQ(company.play("today 12292026\npass Document is paid | Y\npass has been paid\n" + memo +
+                         undone("V") + "close\n" + rate_is("0.80") + "expect NM empty\n" + memo +
+                         "press F10\nexpect UP:1 = 10.00\n"),
+            "");
 }
 }
