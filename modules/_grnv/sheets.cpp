@@ -322,6 +322,13 @@ static void count_as_on_sheet(const invoice_block& m, const sheet_line& of, int 
   put_cost(m, line);
 }
 
+static void charge_as_on_sheet(invoice_block& m, const sheet_line& of, int line) {
+  if (has_former_unit(m, of, line)) count_as_on_sheet(m, of, line);
+  const amount quantity = measured(m, of, line).quantity;
+  if (has_former_quantity(m, quantity, line)) m.at.ordered.put_quantity(quantity, line);
+  ordered_typed(m, line);
+}
+
 static std::string told(const invoice_block& m, const sheet_line& of, int line) {
   const std::string variety = get::number_of(T_ITEM, of.variety);
   const std::string price = is_typed(m.at.price, line)  // which stays
@@ -378,8 +385,8 @@ bool follow_corrected_sheet(document_block& b) {
   if (m.refile_unasked || typed_letters(m) & invoice_flag::voided) return false;
   if (!sheet) return m.doc_address && follow_corrected_charges(m);
   std::vector<std::pair<int, sheet_line>> others;
-  std::string question =
-      "Process " + m.own.sheet.text() + (m.doc_address ? " was put right. It says now" : " says");
+  std::string says;
+  bool was_put_right = false;
   std::map<int, int> right_seed;  // by the invoice's line, that of the sheet
   for (int line = 1; line <= last_line(m); ++line) {
     const int right = m.doc_address ? line_of_right_seed(m, sheet.get(), line) : 0;
@@ -387,14 +394,18 @@ bool follow_corrected_sheet(document_block& b) {
     const sheet_line of =
         right ? sheet_lines(sheet.get(), sheet_side::to)[right - 1] : billed_on(m, sheet.get(), line);
     const told_on_sheet now = measured(m, of, line);
-    if (!m.doc_address && !is_counted_otherwise(m, now.quantity, line)) continue;
+    const bool is_otherwise = is_counted_otherwise(m, now.quantity, line);
+    if (!m.doc_address && !is_otherwise) continue;
     if (!right && !has_former_quantity(m, now.quantity, line) && !has_former_price(m, now.price, line) &&
         !has_former_bags(m, of, line))
       continue;
     others.emplace_back(line, of);
-    question += "\r" + told(m, of, line);
+    says += "\r" + told(m, of, line);
+    was_put_right |= !is_otherwise;
   }
-  question += "\rCharge that";
+  const std::string question = "Process " + m.own.sheet.text() +
+                               (was_put_right ? " was put right. It says now" : " says") + says +
+                               "\rCharge that";
   if (others.empty() || !ask_yes_no(message::caution, question.c_str()) || !document_edited(m)) return false;
   for (const auto& [line, of] : others) {
     if (const auto right = right_seed.find(line); right != right_seed.end()) {
@@ -403,10 +414,7 @@ bool follow_corrected_sheet(document_block& b) {
       put_line(m, sheet.get(), of, right->second, line);
       continue;
     }
-    if (has_former_unit(m, of, line)) count_as_on_sheet(m, of, line);
-    const amount quantity = measured(m, of, line).quantity;
-    if (has_former_quantity(m, quantity, line)) m.at.ordered.put_quantity(quantity, line);
-    ordered_typed(m, line);
+    charge_as_on_sheet(m, of, line);
   }
   add_up_invoice(m);
   redisplay();

@@ -185,7 +185,9 @@ TEST_F(seed_counter, asks_what_a_sheets_pounds_are_in_bags) {
                  "enter 50LB BAG\ngo NA\nenter OTTO\npress F10\nexpect DE empty\npress F9\nopen NV\n" +
                  billed("press F10\nmessage Process P501 says\nanswer Y\nexpect NA empty\ngo NV\nenter 1001\n"
                         "expect @ = Select:\nexpect QS:1 = 8\nexpect AM:1 = 711.12\n"
-                        "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n") +
+                        "go UM:1\nenter L\npress F10\nmessage Process P501 says\nanswer Y\n"
+                        "expect @ = Add:\ngo NV\nenter 1001\nexpect @ = Select:\nexpect QS:1 = 400\n"
+                        "expect AM:1 = 711.12\npress F8\nmessage or delete\nanswer D\nexpect @ = Add:\n") +
                  // Who has typed the quantity, too, isn't asked.
                  billed("go QO:1\nenter 8\npress F10\nexpect NA empty\n")),
             "");
