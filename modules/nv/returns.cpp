@@ -443,11 +443,6 @@ void put_costs_of_credited(const nv_block& m) {
   }
 }
 
-bool may_credit(const nv_block& m) {
-  const record_ptr sale = credited_sale(m);
-  return !sale || may_credit(m, sale.get(), figures, m.at.total.number());
-}
-
 static std::vector<charged_goods> goods_on(const stored_sale& s) {
   std::vector<charged_goods> goods;
   for (int line = s.lines(); line; --line)
@@ -456,25 +451,32 @@ static std::vector<charged_goods> goods_on(const stored_sale& s) {
   return goods;
 }
 
-bool memos_still_fit(const nv_block& m) {
-  const bool foreign = in_its_currency(m.working_record, figures);
-  const auto on_screen = [&] {
-    std::vector<charged_goods> goods;
-    for (int line = last_line(m); line; --line) {
-      const amount charged = m.at.line_amount.number(line);
-      goods.push_back({get::number_of(T_ITEM, m.at.item.link(line)),
-                       m.at.shipped.quantity(line, quantity_one),
-                       foreign ? charged : in_home_currency(m, charged),
-                       m.at.taxable.text(line) == "Y" ? m.tax_rate : 0});
-    }
-    return goods;
+static std::vector<charged_goods> goods_on_screen(const nv_block& m, bool foreign) {
+  std::vector<charged_goods> goods;
+  for (int line = last_line(m); line; --line) {
+    const amount charged = m.at.line_amount.number(line);
+    goods.push_back({get::number_of(T_ITEM, m.at.item.link(line)), m.at.shipped.quantity(line, quantity_one),
+                     foreign ? charged : in_home_currency(m, charged),
+                     m.at.taxable.text(line) == "Y" ? m.tax_rate : 0});
+  }
+  return goods;
+}
+
+// In the currency in which the sale shows them.
+static goods_reader goods_beside(const nv_block& m, const record_buffer* sale) {
+  const bool foreign = in_its_currency(sale, figures);
+  return [&m, foreign](const record_buffer* r) {
+    return r ? goods_on({r, foreign}) : goods_on_screen(m, foreign);
   };
-  return memos_still_fit(
-      m, m.at.customer.link(),
-      [&](const record_buffer* r) {
-        return r ? goods_on({r, foreign}) : on_screen();
-      },
-      m.at.ordered);
+}
+
+bool may_credit(const nv_block& m) {
+  const record_ptr sale = credited_sale(m);
+  return !sale || may_credit(m, sale.get(), figures, m.at.total.number(), goods_beside(m, sale.get()));
+}
+
+bool memos_still_fit(const nv_block& m) {
+  return memos_still_fit(m, m.at.customer.link(), goods_beside(m, m.working_record), m.at.ordered);
 }
 
 void give_back_at_home(const filing& f) {

@@ -198,11 +198,6 @@ int line_credited(const record_buffer* sale, const record_buffer* memo, int line
   return found;
 }
 
-bool may_credit(const seed_sale_block& m) {
-  const record_ptr sale = credited_sale(m);
-  return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number());
-}
-
 // In the lot's unit, less its discount. A mix is charged instead of its components.
 static charged_goods charged_for(mlDMA variety, mlDMA lot, double quantity, const seed_unit& unit,
                                  amount worth, amount discount, amount tax_rate) {
@@ -224,23 +219,33 @@ static std::vector<charged_goods> goods_on(const filed_sale& sale) {
   return goods;
 }
 
-bool memos_still_fit(const seed_sale_block& m) {
-  const bool foreign = in_its_currency(m.working_record, seed_figures);
-  const auto on_screen = [&] {
-    std::vector<charged_goods> goods;
-    for (int line = last_line(m); line; --line) {
-      const amount worth = m.at.amount.number(line);
-      goods.push_back(charged_for(m.at.item.link(line), m.at.lot().link(line),
-                                  bulk_quantity(m, goods_of(m, line), line), unit_of(m, line),
-                                  foreign ? worth : in_home_currency(m, worth), m.at.discount.number(line),
-                                  m.at.taxable.text(line).starts_with('Y') ? m.at.tax_rate.number() : 0));
-    }
-    return goods;
+// What comes back has quantities below 0 there.
+static std::vector<charged_goods> goods_on_screen(const seed_sale_block& m, bool foreign) {
+  const int sign = credits_sale(m) ? -1 : 1;
+  std::vector<charged_goods> goods;
+  for (int line = last_line(m); line; --line) {
+    const amount worth = sign * m.at.amount.number(line);
+    goods.push_back(charged_for(m.at.item.link(line), m.at.lot().link(line),
+                                sign * bulk_quantity(m, goods_of(m, line), line), unit_of(m, line),
+                                foreign ? worth : in_home_currency(m, worth), m.at.discount.number(line),
+                                m.at.taxable.text(line).starts_with('Y') ? m.at.tax_rate.number() : 0));
+  }
+  return goods;
+}
+
+// In the currency in which the sale shows them.
+static goods_reader goods_beside(const seed_sale_block& m, const record_buffer* sale) {
+  const bool foreign = in_its_currency(sale, seed_figures);
+  return [&m, foreign](const record_buffer* r) {
+    return r ? goods_on({r, seed_figures, foreign}) : goods_on_screen(m, foreign);
   };
-  return memos_still_fit(
-      m, m.at.customer.link(),
-      [&](const record_buffer* r) {
-        return r ? goods_on({r, seed_figures, foreign}) : on_screen();
-      },
-      m.at.shipped);
+}
+
+bool may_credit(const seed_sale_block& m) {
+  const record_ptr sale = credited_sale(m);
+  return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number(), goods_beside(m, sale.get()));
+}
+
+bool memos_still_fit(const seed_sale_block& m) {
+  return memos_still_fit(m, m.at.customer.link(), goods_beside(m, m.working_record), m.at.shipped);
 }

@@ -180,17 +180,41 @@ amount tax_given_back(const document_block& b, const record_buffer* sale, const 
   return !open && (others.empty() || std::abs(left - share) <= cents) ? left : share;
 }
 
+constexpr amount quantity_rounding = quantity_one / 1000;  // of another unit
+
+// What the invoice doesn't sell at all was agreed on otherwise, such as goods given in exchange. "": nothing.
+static std::string more_than_sold(const document_block& b, const record_buffer* sale,
+                                  const goods_reader& goods_on) {
+  std::map<std::string, amount> sold, back;
+  for (const charged_goods& line : goods_on(sale)) sold[line.name] += line.quantity;
+  for (const charged_goods& line : goods_on(nullptr)) back[line.name] += line.quantity;
+  std::erase_if(back, [&](const auto& goods) {
+    return goods.first.empty() || goods.second <= 0 || sold[goods.first] <= 0;
+  });
+  amount rounding = quantity_rounding;
+  for (const record_ptr& memo : other_memos(b, back.empty() ? nullptr : sale)) {
+    rounding += quantity_rounding;
+    for (const charged_goods& line : goods_on(memo.get()))
+      if (const auto own = back.find(line.name); own != back.end()) own->second += line.quantity;
+  }
+  for (const auto& [name, quantity] : back)
+    if (quantity > sold[name] + rounding)
+      return "The invoice has sold " + quantity_text(sold[name]) + ' ' + name + ".\xFE" + "With this memo " +
+             quantity_text(quantity) + " have come back - file anyway";
+  return "";
+}
+
 bool may_credit(const document_block& b, const record_buffer* sale, const filed_figures& figures,
-                amount total) {
+                amount total, const goods_reader& goods_on) {
   const bool foreign = in_its_currency(sale, figures);
   const filed_sale sold(sale, figures, foreign);
   amount left = sold.total() - (foreign ? total : in_home_currency(b, total));
   for (const record_ptr& r : other_memos(b, sale)) left -= filed_sale(r.get(), figures, foreign).total();
   const bool is_converted = current_pws()->has(flag::foreign_currency);
   const int cents = is_converted ? column(sale, nv::text::sales_posting).lines() : 0;  // lost by rounding
-  return left >= -cents ||
-         ask_yes_no(message::caution, "Credit is more than the invoice has charged - file anyway") ||
-         refuse_filing(nullptr);
+  const std::string question = left < -cents ? "Credit is more than the invoice has charged - file anyway"
+                                             : more_than_sold(b, sale, goods_on);
+  return question.empty() || ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
 }
 
 // So many of each, by what one was charged at, in cents.
@@ -219,7 +243,6 @@ static bool sells_at_tax_of(const std::vector<charged_goods>& lines, const charg
 }
 
 bool memos_still_fit(const document_block& b, mlDMA customer, const goods_reader& goods_on, field quantity) {
-  constexpr amount rounding = quantity_one / 1000;  // of another unit
   const record_buffer* const filed = b.doc_address && !is_memo(b.working_record) ? b.working_record : nullptr;
   std::vector<charged_goods> back;
   for (const record_ptr& memo : other_memos(b, filed))
@@ -239,7 +262,7 @@ bool memos_still_fit(const document_block& b, mlDMA customer, const goods_reader
     // The clerk has agreed on another price for what came back, or the invoice has had a wrong name for it.
     const bool was_agreed = had && !sold_before[goods], was_misnamed = !had;
     const amount were = was_misnamed ? has : was_agreed ? had : sold_before[goods];
-    if ((was_agreed ? has : sold[goods]) + rounding < std::min(quantity_back, were))
+    if ((was_agreed ? has : sold[goods]) + quantity_rounding < std::min(quantity_back, were))
       return ask(quantity_text(quantity_back) + ' ' + goods.first + " at " +
                      get::trimmed(get::pictured("###,###^##", goods.second)),
                  was_agreed ? "doesn't sell so many" : "doesn't sell so many at that price");

@@ -73,18 +73,22 @@ struct coming_back {
 amount tax_given_back(const document_block&, const record_buffer* sale, const filed_figures&, amount rate,
                       const coming_back&, amount by_rate);
 
-// The clerk is asked where a memo of that total, with the others, gives back more than was ever charged.
-bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);
-
-// For `check`: whoever corrects an invoice may have its credit memos to correct, too. What they have given
-// back was sold with it, at that price and tax; the clerk is asked where it isn't any more. Those of another
-// customer than the invoice has now don't stay with it.
 struct charged_goods {
   std::string name;
   amount quantity, charged;
   amount tax_rate;  // 0: untaxed
 };
-using goods_reader = std::function<std::vector<charged_goods>(const record_buffer*)>;  // null: on the screen
+// Of a filed invoice or memo, or with null of the one on the screen. What a memo takes back is above 0.
+using goods_reader = std::function<std::vector<charged_goods>(const record_buffer*)>;
+
+// The clerk is asked where a memo of that total, with the others, gives back more than was ever charged, or
+// takes more of any goods back than the invoice has sold.
+bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total,
+                const goods_reader&);
+
+// For `check`: whoever corrects an invoice may have its credit memos to correct, too. What they have given
+// back was sold with it, at that price and tax; the clerk is asked where it isn't any more. Those of another
+// customer than the invoice has now don't stay with it.
 bool memos_still_fit(const document_block&, mlDMA customer, const goods_reader&, field quantity);
 
 // For `check`: a memo in its invoice's currency goes by the rate of that, whatever the day's is by now. So

@@ -441,7 +441,8 @@ TEST_F(seed_clerks, ask_when_an_order_got_another_price_place_or_seed_while_it_w
                  "message Order 26001 has been changed\nanswer N\nclick Shipping\ngo KO:1\nenter 26001\n" +
                  "expect ST = COBB\nopen KO\ngo ON\nenter 26001\n" +
                  "go IN:1\nenter CRN5518\ngo UP:1\nenter 200.00\n" + filed + "press F9\npress F10\n" +
-                 "message Order 26001 has been changed\nanswer N\n"),
+                 "message Order 26001 has been changed\nanswer N\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 "click Sale\nexpect IN:1 = CRN5518\nexpect QO:1 = 10\nexpect IN:2 empty\n"),
             "");
 }
 

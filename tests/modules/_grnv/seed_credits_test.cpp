@@ -19,6 +19,18 @@ TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 30 pounds of clover cost less than what was sold, but only 10 of them were.
+TEST_F(seed_counter, asks_before_more_comes_back_than_was_sold) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 100 | BRM40.B7\n" + filed +
+           "press F9\nopen ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
+           "go QO:1\nenter -30 | CLV12.C3\npress F10\nmessage has sold 10 CLV12.C3\nanswer N\n"
+           "go QO:1\nenter -10\n" +
+           filed),
+      "");
+}
+
 // Such messages would end the script.
 TEST_F(seed_counter, calls_no_credit_paid_that_nobody_has_used) {
   const std::string filed = "press F10\nexpect NA empty\n";

@@ -490,6 +490,20 @@ TEST_F(corrections, a_credit_above_its_invoice_is_asked_about) {
   EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}}));
 }
 
+// 8 shovels are worth less than the invoice's 5 with its rakes. What was never sold there is agreed on.
+TEST_F(corrections, a_credit_for_more_pieces_than_were_sold_is_asked_about) {
+  const auto memo = [](const std::string& lines) {
+    return "open ARMEMO\nenter BAKER | | " + lines + "\nclick Details\ngo TO\nenter 1001\n";
+  };
+  const std::string press = "press F10\n", sold = "has sold 5 SHOVEL";
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 5 | SHOVEL | 20 | RAKE\n" + filed + "press F9\n" + memo("8 | SHOVEL") +
+                 press + told(sold, "N") + "click Sale\ngo QO:1\nenter 3\n" + filed + "press F9\n" +
+                 memo("2 | SHOVEL | 1 | HOSE") + filed + "press F9\n" + memo("1 | SHOVEL") + press +
+                 told("With this memo 6 have come back", "Y") + "expect NM empty"),
+      "");
+}
+
 TEST_F(corrections, a_credit_for_a_void_invoice_is_asked_about_and_counts_when_that_comes_back) {
   const std::string question = "Invoice 1001 is void";
   ASSERT_EQ(
