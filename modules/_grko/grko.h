@@ -134,6 +134,10 @@ void put_open(const order_block&, int line);     // what is ordered, less what w
 bool is_all_open(const order_block&, int line);  // but for what was delivered
 // The line has got another one.
 void follow_item(order_block&, int line, bool was_all_open, amount delivered_before);
+// The invoice got its right variety before the order's line did, and took it from other lines of the order,
+// told by their numbers. Those have it open again once this one is right, too.
+std::set<int> lines_taken_from(const order_block&, int line);
+void put_open_again(const order_block&, const std::set<int>& numbers);
 
 // totals.cpp
 void add_up_order(document_block&);

@@ -52,12 +52,17 @@ int item_field() {
   const mlDMA before = m.at.item.link(line);
   const amount delivered_before = delivered(m, line);
   const bool was_all_open = is_all_open(m, line);
+  std::set<int> taken_from = lines_taken_from(m, line);
   const bool is_taken =
       take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)});
   if (m.at.item.link(line) != before) leave_sales_contract(m, line);
   const bool is_put_back = is_taken && put_back_typed_over(m, line);
   if (const int mix = is_put_back ? mix_typed_meanwhile(m, line) : 0) ordered_typed(m, mix);
   follow_item(m, line, was_all_open, delivered_before);
+  if (m.at.item.link(line) != before) {
+    taken_from.merge(lines_taken_from(m, line));
+    put_open_again(m, taken_from);
+  }
   if (!is_taken) {
     if (m.at.item.link(line) != before) add_up_order(m);  // its price has gone, too
     return 0;

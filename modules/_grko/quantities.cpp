@@ -58,6 +58,28 @@ static amount drawn_from(const order_block& m, const record_buffer* order, int l
   return rounded(quantity);
 }
 
+// What an invoice has taken from this line goes back to it when the line that the invoice names gets its
+// right variety, too.
+static double taken_for_others(const order_block& m, const record_buffer* order, int line) {
+  const int number = std::atoi(m.own.line_number.text(line).c_str());
+  const mlDMA variety = m.at.item.link(line);
+  const amount pure_share = m.at.is_pls.empty(line) ? 0 : m.at.pls_share.number(line);
+  const quiet_units quiet;
+  const auto as_shown = [&](const serving& part) {
+    double quantity = part.quantity;
+    if (!part.unit.unit.empty()) to_uomf(&quantity, part.unit, unit_of(m, line), goods_of(m, line));
+    return pure_share && !part.is_pure ? quantity * static_cast<double>(pure_share) / quantity_one : quantity;
+  };
+  double all = 0;
+  for (int other = order && number && variety ? last_line(m) : 0; other; --other) {
+    if (other == line || m.at.item.link(other) != variety) continue;
+    for (const shipped_line& l : shipped_instead(m, order, other))
+      for (const serving& part : l.taken)
+        if (part.number == number) all += as_shown(part);
+  }
+  return all;
+}
+
 // Beside what invoices have drawn, what they have shipped as the variety that the line gets only now.
 static amount delivered(const order_block& m, const record_buffer* order, int line) {
   double instead = 0;
@@ -68,6 +90,7 @@ static amount delivered(const order_block& m, const record_buffer* order, int li
     const bool by_pls = !m.at.is_pls.empty(line) && l.pure_share;
     instead += by_pls ? quantity * static_cast<double>(l.pure_share) / quantity_one : quantity;
   }
+  instead -= taken_for_others(m, order, line);
   return drawn_from(m, order, line) + std::llround(instead * quantity_one);
 }
 
@@ -207,6 +230,22 @@ void follow_item(order_block& m, int line, bool was_all_open, amount delivered_b
   if (m.at.ordered.empty(line) || !follows) return;
   put_open(m, line);
   follow_quantity(m, line);
+}
+
+std::set<int> lines_taken_from(const order_block& m, int line) {
+  std::set<int> numbers;
+  for (const shipped_line& l : shipped_instead(m, m.working_record, line))
+    for (const serving& part : l.taken) numbers.insert(part.number);
+  return numbers;
+}
+
+void put_open_again(const order_block& m, const std::set<int>& numbers) {
+  for (int line = numbers.empty() ? 0 : last_line(m); line; --line) {
+    const int number = std::atoi(m.own.line_number.text(line).c_str());
+    if (!numbers.contains(number) || m.at.ordered.empty(line)) continue;
+    put_open(m, line);
+    follow_quantity(m, line);
+  }
 }
 
 // Of a copied line nothing has been shipped yet.

@@ -197,16 +197,24 @@ static std::vector<shipped_line> shipped_instead(int db, const record_buffer* or
     if (!in || (is_order && !line)) continue;
     const auto quantity = [&](int field, int n) { return num_text_to_double(occ_text(r, field, n)); };
     const int told = !is_order && has_code(order, "3") ? seed_invoice::text::shipped : in->quantity;
-    for (int n = occ_count_values(r, in->varieties); n; --n)
-      if (occ_value(r, in->orders, n) == named && occ_value(r, in->varieties, n) == variety &&
-          text_in(r, in->order_lines, n) == number && text_in(r, in->taken, n).empty() &&
-          !(is_order && is_called_off(r, n)) && (line || quantity(told, n) > 0))
-        all.push_back({.document = head_of(r)->address,
-                       .line = n,
-                       .lot = occ_value(r, in->lots, n),
-                       .quantity = quantity(told, n) + (is_order ? quantity(text::pro, n) : 0),
-                       .unit = {text_in(r, in->unit, n), SeparateHowpak(text_in(r, in->package, n)).package},
-                       .pure_share = number_in(r, in->pls_share, n)});
+    const auto has_drawn = [&](const serving& part) {
+      return is_order || !line || part.number == std::atoi(number.c_str());
+    };
+    for (int n = occ_count_values(r, in->varieties); n; --n) {
+      if (occ_value(r, in->orders, n) != named || occ_value(r, in->varieties, n) != variety ||
+          text_in(r, in->order_lines, n) != number || (is_order && is_called_off(r, n)) ||
+          !(line || quantity(told, n) > 0))
+        continue;
+      std::vector<serving> taken = served_in(text_in(r, in->taken, n)).by;
+      if (std::ranges::any_of(taken, has_drawn)) continue;
+      all.push_back({.document = head_of(r)->address,
+                     .line = n,
+                     .lot = occ_value(r, in->lots, n),
+                     .quantity = quantity(told, n) + (is_order ? quantity(text::pro, n) : 0),
+                     .unit = {text_in(r, in->unit, n), SeparateHowpak(text_in(r, in->package, n)).package},
+                     .pure_share = number_in(r, in->pls_share, n),
+                     .taken = std::move(taken)});
+    }
   }
   return all;
 }

@@ -9,8 +9,8 @@ bool change_followers(int db, const record_buffer* order,
 // Orders and invoices that have drawn from one that is deleted no longer name it.
 bool forget_in_followers(int db, const record_buffer* order);
 // What invoices have shipped for the line, and orders have drawn, as the variety that it has on the screen,
-// while the stored order has another one there. They have drawn nothing of that; from now on it counts as
-// delivered.
+// while the stored order has another one there. They have drawn nothing of that line; from now on it counts
+// as delivered.
 struct shipped_line {
   mlDMA document;
   int line;
@@ -18,6 +18,7 @@ struct shipped_line {
   double quantity;
   seed_unit unit;
   amount pure_share;
+  std::vector<serving> taken = {};  // from other lines of the order, which had that variety already
 };
 std::vector<shipped_line> shipped_instead(const order_block&, const record_buffer* order, int line);
 // Those of them that were forgotten on the order, and added to one of its invoices.

@@ -97,9 +97,9 @@ line_source source_of(const seed_sale_block& m, int line) {
 bool has_come_with_order(const seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   const bool was_asked_for = is_typed(m.at.source_line, line),
-             is_as_ordered = occ_value(order.get(), value::variety, from) == m.at.item.link(line),
-             // or was, when the order came: that may have got another variety since
-      is_untouched = !m.doc_address && !is_typed(m.at.item, line);
+             is_as_ordered = occ_value(order.get(), value::variety, from) == m.at.item.link(line);
+  // Then it is the order that has got another variety since it came.
+  const bool is_untouched = !m.doc_address && !is_typed(m.at.item, line);
   return from && !was_asked_for && (is_as_ordered || is_untouched);
 }
 

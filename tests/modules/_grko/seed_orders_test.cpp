@@ -187,6 +187,25 @@ TEST_F(seed_desk, waits_for_nothing_that_was_forgotten_there_and_has_come_with_a
       "");
 }
 
+// Clover was typed for bromegrass on a line of the order, and the invoice was put right first. It took the 10
+// pounds from the other line for bromegrass, which had shipped all of its own.
+TEST_F(seed_desk, waits_for_nothing_that_an_invoice_took_from_another_line_before_its_own_was_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n", order = "press F9\nopen KO\ngo ON\nenter 26001\n",
+                    right = "go IN:1\npress End Shift+Home\nenter BRM40.B7\n",
+                    none_open = "expect QO:1 = 0\nexpect QO:2 = 0\n";
+  EXPECT_EQ(company.play("pass greater than order\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\n"
+                         "enter 10 | CLV12.C3\ngo OQ:2\nenter 20 | BRM40.B7\n" +
+                         filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" +
+                         filed + "go NV\nenter 1001\nexpect @ = Select:\n" + right + filed + order + right +
+                         none_open + "go IN:1\npress End Shift+Home\nenter CLV12.C3\nexpect QO:1 = 10\n" +
+                         right + none_open + filed + "go ON\nenter 26001\n" + none_open +
+                         "press F9\nopen NV\ngo NV\nenter 1001\npress F8\nmessage or delete\nanswer V\n"
+                         "expect @ = Add:\n" +
+                         order + "expect QO:1 = 10\nexpect QO:2 = 20\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 47 pounds of bluestem were ordered as inoculant, and 10 had been shipped before somebody saw it.
 TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_was_put_right) {
   EXPECT_EQ(
