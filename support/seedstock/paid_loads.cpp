@@ -128,8 +128,20 @@ struct settlement {
     const auto last = std::find_if(bills.rbegin(), bills.rend(), may_change);
     return last == bills.rend() ? nullptr : &*last;
   }
+  void name_bills(std::set<std::string>& numbers) const {
+    for (const lot_line& l : bills) numbers.insert(text_in(read(db, l.document).get(), text::number));
+  }
 };
 }
+
+static void tell_bills(const char* what, const std::set<std::string>& numbers) {
+  std::string told = what;
+  for (const std::string& number : numbers) told += ' ' + number;
+  if (!numbers.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
+}
+constexpr char pay_otherwise[] =
+    "Bills have paid something else for their loads than these cost by now.\r"
+    "They pay what is owed when you change and file them again:";
 
 bool pay_instead_of(int db, mlDMA address, const record_buffer* before, const record_buffer* now) {
   const record_ptr journal = read(db, occ_value(before, seed_purchase::value::journal, 1));
@@ -140,20 +152,18 @@ bool pay_instead_of(int db, mlDMA address, const record_buffer* before, const re
         !occ_locate_value(now, of_purchase.lot, lot))
       left.insert({lot, posted_account(journal.get(), posting_in(before, text::line_posting, n)).account});
   }
-  return std::ranges::all_of(left, [&](const owed_at& at) {
+  std::set<std::string> unchanged;
+  for (const owed_at& at : left) {
     settlement s{db, at};
     s.find(address);
     // Where more was billed than has come, the others had found nothing to pay.
     const amount more = s.bills.empty() || s.has_come({}) ? 0 : s.lacking({});
     const lot_line* const bill = more ? s.payer() : nullptr;
-    return !bill || pay_more_for_load(db, *bill, more);
-  });
-}
-
-static void tell_bills(const char* what, const std::set<std::string>& numbers) {
-  std::string told = what;
-  for (const std::string& number : numbers) told += ' ' + number;
-  if (!numbers.empty()) show_alert(alert::plain, with_backslashes(told).c_str());
+    if (bill && !pay_more_for_load(db, *bill, more)) return false;
+    if (more && !bill) s.name_bills(unchanged);
+  }
+  tell_bills(pay_otherwise, unchanged);
+  return true;
 }
 
 bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const record_buffer* now) {
@@ -170,15 +180,11 @@ bool pay_loads_anew(int db, mlDMA receiver, const record_buffer* before, const r
     const lot_line* const bill = more ? s.payer() : nullptr;
     if (bill && !pay_more_for_load(db, *bill, more)) return false;
     if (bill || had[at].empty() || (!has_gone && !more)) continue;
-    for (const lot_line& l : s.bills)
-      (has_gone ? in_former_place : at_former_cost).insert(text_in(read(db, l.document).get(), text::number));
+    s.name_bills(has_gone ? in_former_place : at_former_cost);
   }
   tell_bills(
       "A load has gone to another lot or account.\rIts bill has to follow, if it names the former one:",
       in_former_place);
-  tell_bills(
-      "Bills have paid for these loads at their former cost.\r"
-      "They pay what is owed when you change and file them again:",
-      at_former_cost);
+  tell_bills(pay_otherwise, at_former_cost);
   return true;
 }

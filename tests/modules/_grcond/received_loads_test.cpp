@@ -1016,6 +1016,27 @@ TEST_F(account_for_loads, leaves_nothing_owed_for_loads_that_are_billed_at_anoth
   EXPECT_EQ(company.check(), "");
 }
 
+// The clerk was just about to change the bill. Filed, it pays 900.00 of its 960.00 for the load.
+TEST_F(seed_plant, tells_which_bill_is_being_changed_while_its_load_is_put_right) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "RECEIVERHASCOSTS", "Y") &&
+              put_setting(db, "RESERVEFORGROWERPAYABLES", "2150"));
+  company.close();
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass Is this the bill | Y\nopen GROWERCONTRACT\nenter HOLM\n"
+                   "go QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.80\npress F10\nexpect NM empty\n"
+                   "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\n"
+                   "expect GC empty\npress F9\nopen VB\nenter HOLM | H-1\ngo QO:1\nenter 100 | WHT88.W3\n"
+                   "go UM:1\nenter B\ngo UP:1\nenter 9.60\npress F10\nexpect NM empty\ngo VB\n"
+                   "enter 6001\nexpect @ = Select:\ngo DS:1\nenter Wheat\n"
+                   "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\ngo AT:1\n"
+                   "enter 0.15\npress F10\nmessage file them again: 6001\nanswer\nexpect GC empty\n"
+                   "press F9\npress F10\nexpect NM empty\npress F9\nopen GL\nenter 2150\n"
+                   "expect BALANCE empty\ngo CODE\nenter 5300\nexpect BALANCE = 60.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 880.00 for a load that was billed twice: the first bill has paid for it, and is voided.
 TEST_F(account_for_loads, leaves_nothing_owed_for_a_load_when_the_first_of_two_bills_is_voided) {
   const auto bill = [](const char* number) {
