@@ -250,6 +250,8 @@ void item_list::add_marks(mlDMA item, std::vector<pick_row>& to) const {
   for (const auto& [number, of, count] : rows) to.push_back(row_of(item, of, number, nullptr, count, {}));
 }
 
+namespace {
+
 struct item_figures {
   amount held, available;
 };
@@ -273,6 +275,8 @@ item_figures figures_of(const record_buffer* item) {
     all.available += its.available;
   }
   return all;
+}
+
 }
 
 void item_list::add_item(const record_buffer* r, std::vector<pick_row>& to) const {

@@ -59,7 +59,7 @@ std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 bool has_former_price_of_credited(const nv_block&, int line);  // the invoice sells at another one by now
 // A filed memo's wrong item is put right before its invoice's: the price and tax mark that were typed there
 // are meant for the right one. Else that has the price for as many as were sold. False: nothing.
-bool charge_as_misnamed(nv_block&, int line);
+bool charge_as_misnamed(nv_block&, mlDMA former, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
 // Of each line: so much was sold by other departments than the one that gets it all. One that has sold none

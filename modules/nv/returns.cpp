@@ -190,9 +190,17 @@ bool has_former_price_of_credited(const nv_block& m, int line) {
   });
 }
 
-bool charge_as_misnamed(nv_block& m, int line) {
+// What the line was called when the goods were sold: `former`, or what the stored memo says, if another wrong
+// name was tried since, or one was refused. That can't be told where lines have moved. 0: it is a new line.
+static mlDMA wrong_name_of(const nv_block& m, const record_buffer* sale, mlDMA former, int line) {
+  if (!former || occ_locate_value(sale, nv::value::item, former)) return former;
+  const bool have_lines_moved = last_line(m) != occ_count_values(m.working_record, nv::value::item);
+  return have_lines_moved ? 0 : occ_value(m.working_record, nv::value::item, line);
+}
+
+bool charge_as_misnamed(nv_block& m, mlDMA former, int line) {
   const record_ptr sale = m.doc_address ? credited_sale(m) : nullptr;
-  const mlDMA item = m.at.item.link(line), wrong = occ_value(m.working_record, nv::value::item, line);
+  const mlDMA item = m.at.item.link(line), wrong = wrong_name_of(m, sale.get(), former, line);
   const bool is_misnamed = sale && wrong && wrong != item && has_one_price(m, line) &&
                            !occ_locate_value(sale.get(), nv::value::item, item);
   std::vector<sold_line> sold =

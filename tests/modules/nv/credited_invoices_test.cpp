@@ -638,6 +638,16 @@ TEST_F(corrections, a_credit_for_a_wrong_item_gives_back_what_was_charged_for_it
   EXPECT_EQ(customers(), (figures{{"BAKER", 2'05}}));
 }
 
+// Rakes at 30.00 were called hoses, below gloves at 2.05 that haven't come back.
+TEST_F(corrections, a_credit_for_a_wrong_item_gives_back_its_own_price_when_the_line_above_it_is_deleted) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 4 | GLOVES\ngo UP:1\nenter 2.05\ngo QO:2\nenter 3 | HOSE\ngo UP:2\n"
+                       "enter 30.00\n" +
+                       filed + "open ARMEMO\nenter BAKER | | 3 | GLOVES | 2 | HOSE\nclick Details\ngo TO\n" +
+                       "enter 1001\n" + filed + recall("1002") +
+                       "click Sale\ngo IN:1\npress Ctrl+Delete\ngo IN:1\nenter RAKE\nexpect UP:1 = 30.00\n"),
+            "");
+}
+
 TEST_F(corrections, an_invoice_that_is_taxed_otherwise_asks_about_the_tax_that_came_back) {
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
                        "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
