@@ -180,7 +180,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   if (!part.is_kit()) *stocked = component;
   part.store();
   put_fixed_int(r.get(), inventory::fixed::component_cost, part.cost);
-  if (!part.standard_cost()) part.put_standard_cost(part.cost);
+  if (!part.is_kit() && !part.standard_cost()) part.put_standard_cost(part.cost);
   const std::string number = part.cost < 0 ? text_in(r, inventory::text::number) : "";
   rcwrtd(db, r);
   if (part.is_kit())
@@ -211,7 +211,8 @@ std::optional<value> movement::post_components(int only) {
         post_component(n, component, shares.empty() ? std::nullopt : std::optional(shares[n - 1]), stocked);
   }
   if (quantity) cost = unit_cost_of(static_cast<amount>(moved / cent), quantity);
-  if (cost > 0) put_standard_cost(cost);  // what comes or goes for nothing doesn't tell
+  // What comes or goes for nothing doesn't tell, nor does the share that a kit has of another's cost.
+  if (cost > 0 && !within) put_standard_cost(cost);
   if (own && !inquiry && shares.empty()) leave_with(own, booked(quantity, cost) - moved);
   return moved;
 }

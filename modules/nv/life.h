@@ -108,12 +108,13 @@ struct credited_parts {
   struct goods_back {
     mlDMA item, serial, lot;
     amount quantity, price;
-    mlDMA department;  // 0: any
+    mlDMA department;    // 0: any
+    std::string grower;  // "": any, as at firms that have none
   };
 
   credited_parts(const nv_block&, const record_buffer* sale);  // null: none
-  // The line of the invoice whose goods these are: of their department, with as many left and at their price,
-  // where there is one. The next ones find them gone.
+  // The line of the invoice whose goods these are: of their grower and department, with as many left and at
+  // their price, where there is one. The next ones find them gone.
   int take(const nv_block&, const goods_back&);
   std::vector<int> lines_back(const nv_block&, const record_buffer* memo,
                               const std::function<mlDMA(int line)>& department);

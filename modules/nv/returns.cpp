@@ -526,7 +526,9 @@ int credited_parts::take(const nv_block& m, const goods_back& back) {
   const auto likely = [&](int line, const sold_part& part) {
     const bool same_marks = occ_value(sold, nv::value::serial, line) == back.serial &&
                             occ_value(sold, nv::value::lot, line) == back.lot;
-    return 8 * same_marks + 4 * (back.department && department_of_line(line) == back.department) +
+    const bool same_grower = !back.grower.empty() && text_in(sold, nv::text::column_0, line) == back.grower;
+    return 16 * same_marks + 8 * same_grower +
+           4 * (back.department && department_of_line(line) == back.department) +
            2 * (part.quantity >= back.quantity) + (price_on_screen(m, part.price) == back.price);
   };
   int best = 0, most = -1;
@@ -552,7 +554,8 @@ std::vector<int> credited_parts::lines_back(const nv_block& m, const record_buff
                            .lot = in_memo(nv::value::lot),
                            .quantity = memo.quantity(line),
                            .price = price_on_screen(m, memo.price(line)),
-                           .department = department(line)});
+                           .department = department(line),
+                           .grower = text_in(record, nv::text::column_0, line)});
   }
   return found;
 }

@@ -99,6 +99,14 @@ TEST_F(purchase, of_a_kit_that_nobody_has_had_yet_costs_what_its_components_do) 
             "");
 }
 
+// A yard kit for 56.76 was meant to be the starter set that it holds, whose share is 32.86.
+TEST_F(purchase, of_a_kit_says_nothing_of_what_a_kit_in_it_costs) {
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 1 | YARDKIT\ngo UP:1\nenter 56.76\n" + filed +
+                         "press F2\nexpect @ = Select:\ngo UP:1\npress Home Shift+End Delete Enter\ngo IN:1\n"
+                         "enter STARTER\nexpect UP:1 = 33.0000\n"),
+            "");
+}
+
 // Ten cents can't be shared out well.
 TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   const std::pair<const char*, amount> shares[] = {{"SHOVEL", 15'00}, {"RAKE", 12'00}, {"GLOVES", 6'00}};
