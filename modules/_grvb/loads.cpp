@@ -57,11 +57,23 @@ std::optional<received_load> load_of_vendor(const bill_block& m, mlDMA variety) 
   return {};
 }
 
+// The stored bill has as many lines for the lot with this code, the clerk's answer. When he splits a line, its
+// new part has none yet.
+bool was_filed_so(const bill_block& m, int line) {
+  using filed = seed_purchase;
+  const mlDMA lot = m.lot().link(line);
+  const std::string code = m.own.classes.text(line);
+  int known = 0, now = 0;
+  for (int n = occ_count_values(m.working_record, filed::value::lot); n; --n)
+    known += occ_value(m.working_record, filed::value::lot, n) == lot &&
+             text_in(m.working_record, filed::text::line_classes, n) == code;
+  for (int n = line; n; --n) now += m.lot().link(n) == lot && m.own.classes.text(n) == code;
+  return now <= known;
+}
+
 // A sum for one unit is something extra, as freight.
 bool may_be_for_load(const bill_block& m, int line) {
-  const mlDMA lot = m.lot().link(line);
-  const bool was_filed_so = occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
-  if (!lot || m.seed.second.quantity(line) <= 0 || was_filed_so) return false;
+  if (!m.lot().link(line) || m.seed.second.quantity(line) <= 0 || was_filed_so(m, line)) return false;
   const std::string typed = m.own.classes.text(line);
   return typed.empty() || ((typed == code_for_load || typed == code_for_load_with_cost) &&
                            line_quantity(m, line) != quantity_one);

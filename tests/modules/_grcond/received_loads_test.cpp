@@ -925,6 +925,24 @@ TEST_F(seed_plant, brings_seed_with_its_cost_when_its_bill_had_named_the_lot_of_
       "");
 }
 
+// 100 bushels of a load are billed, 40 of them at another price.
+TEST_F(seed_plant, has_a_load_once_when_the_line_of_its_bill_is_split) {
+  const std::string find = "go VB\nenter 6001\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\n"
+                         "enter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\nopen VB\n"
+                         "enter HOLM | H-1\ngo QO:1\nenter 100 | WHT88.W3\ngo UM:1\nenter B\ngo UP:1\n"
+                         "enter 9.60\npress F10\nmessage has come with receiver\nanswer Y\n"
+                         "expect NM empty\n" +
+                         find +
+                         "go QO:1\nenter 60\ngo QO:2\nenter 40 | WHT88.W3\ngo UM:2\nenter B\ngo UP:2\n"
+                         "enter 9.20\npress F10\nmessage has come with receiver\nanswer Y\n"
+                         "expect NM empty\n" +
+                         find + "go DS:1\nenter Wheat\npress F10\nexpect NM empty\npress F9\n" +
+                         "open LOT\nenter WHT88.W3\nexpect ONHAND = 6000.0000\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels at 9.00 have come with their cost. The bill pays for them, and what it says more is a
 // variance: the lot had 200 bushels for 1,810.00, or 100 for that where the clerk had typed the code 7.
 TEST_F(seed_plant, pays_for_loads_that_came_with_their_cost) {
