@@ -63,6 +63,7 @@ static amount drawn_from(const order_block& m, const record_buffer* order, int l
 static double taken_for_others(const order_block& m, const record_buffer* order, int line) {
   const int number = std::atoi(m.own.line_number.text(line).c_str());
   const mlDMA variety = m.at.item.link(line);
+  if (!order || !number || !variety) return 0;
   const amount pure_share = m.at.is_pls.empty(line) ? 0 : m.at.pls_share.number(line);
   const quiet_units quiet;
   const auto as_shown = [&](const serving& part) {
@@ -70,9 +71,13 @@ static double taken_for_others(const order_block& m, const record_buffer* order,
     if (!part.unit.unit.empty()) to_uomf(&quantity, part.unit, unit_of(m, line), goods_of(m, line));
     return pure_share && !part.is_pure ? quantity * static_cast<double>(pure_share) / quantity_one : quantity;
   };
+  const column numbers(0, m.own.line_number), stored(order, text::line_number);
+  const auto is_as_stored = [&](int n) {  // as most are: it takes nothing from others
+    return numbers[n] == stored[n] && occ_value(order, seed_order::value::variety, n) == variety;
+  };
   double all = 0;
-  for (int other = order && number && variety ? last_line(m) : 0; other; --other) {
-    if (other == line || m.at.item.link(other) != variety) continue;
+  for (int other = last_line(m); other; --other) {
+    if (other == line || m.at.item.link(other) != variety || is_as_stored(other)) continue;
     for (const shipped_line& l : shipped_instead(m, order, other))
       for (const serving& part : l.taken)
         if (part.number == number) all += as_shown(part);
