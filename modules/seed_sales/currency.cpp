@@ -40,7 +40,9 @@ void convert_exact_price(const seed_sale_block& m, const std::string& former, in
 // What the order says of the line, or the invoice on which the seed was sold.
 amount told_before(const seed_sale_block& m, int line) {
   const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
-  return comes_back ? charged_before(m, line).price : price_in_order(m, line);
+  if (comes_back) return charged_before(m, line).price;
+  const amount price = price_in_order(m, line);
+  return price ? price : price_typed_in_order(m, line);
 }
 
 void put_worth_at_price(const seed_sale_block& m, int line) {

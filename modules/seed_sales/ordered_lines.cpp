@@ -89,6 +89,13 @@ amount price_in_order(const seed_sale_block& m, int line) {
   return for_pure_of_lot(m, line, order.get(), from, price_for_line(m, line, order.get(), in_orders, from));
 }
 
+amount price_typed_in_order(const seed_sale_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  return from && tells_typed(marks_of_line(order.get(), from), "UP")
+             ? shown_price(m, order.get(), in_orders, from)
+             : 0;
+}
+
 amount price_in_invoice(const seed_sale_block& m, int line, const record_buffer* invoice, int from) {
   return price_for_line(m, line, invoice, in_invoices, from);
 }

@@ -113,6 +113,8 @@ int line_outside_mix(const seed_sale_block&, const record_buffer* order, int fro
 // What another document says that the line costs, for the unit by which it is sold now, in this document's
 // currency, with 10 decimals. 0: that one has other seed.
 amount price_in_order(const seed_sale_block&, int line);  // where the order is gone: what stands
+// Whatever the seed and the unit: one of them was wrong, and is put right there already. 0: nobody has.
+amount price_typed_in_order(const seed_sale_block&, int line);
 amount price_in_invoice(const seed_sale_block&, int line, const record_buffer* invoice, int from);
 // The line isn't from its order after all, and was never filed so. Both give the order when no line is from
 // that any more: the head has to forget it, too.

@@ -244,8 +244,11 @@ bool is_in_orders_currency(const record_buffer* order) {
   return task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
 }
 
+// A price that a clerk has typed there also holds for the wrong customer or item, which he is about to put
+// right.
 std::vector<amount> told_prices(const sale_block& m) {
-  const record_ptr order = agreed_with_customer(m);
+  const record_ptr order = get::read(T_ORDER, m.sale->made_from ? m.sale->made_from(m).link() : 0);
+  const bool is_his = agreed_with_customer(m) != nullptr;
   const open_lines ordered(sales_orders, order.get());
   const bool foreign = is_in_orders_currency(order.get());
   std::vector<amount> told(last_line(m) + 1);
@@ -254,7 +257,8 @@ std::vector<amount> told_prices(const sale_block& m) {
     const int from = ordered.line_numbered(m.at.order_line.number(line));
     if (charged)
       told[line] = charged->price;
-    else if (from && ordered.goods[from].item == m.at.item.link(line))
+    else if (from && ((is_his && ordered.goods[from].item == m.at.item.link(line)) ||
+                      tells_typed(text_in(order.get(), ko::text::lines_typed, from), "UP")))
       told[line] = price_on_screen(
           m, foreign ? number_in(order.get(), ko::text::foreign_price, from)
                      : in_document_currency(m, number_in(order.get(), ko::text::unit_price, from)));

@@ -394,6 +394,17 @@ TEST_F(seed_counter, costs_the_same_on_the_right_day_in_another_currency_than_it
             "");
 }
 
+// A pound was typed at 40.00, and billed at 53.33.
+TEST_F(seed_counter, costs_what_was_typed_when_the_currency_and_the_seed_of_both_are_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    right = "go FX\nenter CAD\ngo IN:1\nenter BRM40.B7\nexpect UP:1 = 40.0000\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 5 | INDIAN.G1\ngo UP:1\nenter 40\n" + filed +
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" + filed +
+                 "open KO\ngo ON\nenter 26001\n" + right + filed + "open NV\ngo NV\nenter 1001\n" + right +
+                 "expect GT = 200.00\n" + filed),
+            "");
+}
+
 // 10 bags for 321.33 Canadian dollars each were agreed when one was worth 0.75. By now it is worth 0.80.
 TEST_F(seed_counter, costs_what_was_agreed_when_the_right_order_comes_line_by_line) {
   const std::string order = "go OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\npress F10\nexpect NA empty\n";

@@ -170,9 +170,11 @@ const chain chains[] = {
      .bill = {"NV", "NV", "Sale"},
      .names_order = "go KO\nenter #\n",
      .head = {{{"CAD", "EUR"}, "FX", "FX", cell::always, "", "", true},
-              {{"BAKER"}, "NM", "NM", cell::always}},
+              {customers, "NM", "NM", cell::always, "", "", true}},
      .line = {{quantities, "QO", "QO", cell::always},
               {goods, "IN", "IN", cell::always},
+              {{"N", "Y"}, "TX", "TX"},
+              {{"4010", "4060"}, "AC", "AC"},
               {prices, "UP", "UP"}},
      .may_hear = questions,
      .not_compared = {"NV UNIT_PRICE"}},  // in the company's own: it may be a cent off

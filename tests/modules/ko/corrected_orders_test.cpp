@@ -199,6 +199,19 @@ TEST_F(orders, cost_as_agreed_when_their_currency_is_put_right_there_and_on_thei
             "");
 }
 
+// They were 16.68 Canadian dollars on the invoice.
+TEST_F(orders, cost_what_was_typed_when_their_currency_customer_and_item_are_put_right) {
+  const std::string right =
+      "go FX\nenter CAD\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\nexpect UP:1 = 11.37\n";
+  EXPECT_EQ(
+      company.play("pass need the new | Y\nopen KO\ngo FX\nenter EUR\ngo NM\nenter GREEN\ngo QO:1\nenter 5 | "
+                   "HOSE\ngo UP:1\n"
+                   "enter 11.37\n" +
+                   filed + "open NV\ngo KO\nenter 2001\n" + filed + "open KO\ngo KO\nenter 2001\n" + right +
+                   filed + "open NV\n" + recall("1001") + right + "expect AM:1 = 56.85\n" + filed),
+      "");
+}
+
 // 25.00 are 33.33 Canadian dollars, and 31.25 on the day from which one is worth 80 cents.
 TEST_F(orders, are_worth_the_same_on_an_invoice_in_another_currency_whose_date_is_put_right) {
   EXPECT_EQ(company.play("open RATES\ngo CODE:3\nenter CAD | 12282026 | 0.80\npress F10\ntoday 12262026\n"
