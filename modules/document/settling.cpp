@@ -110,14 +110,17 @@ amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, 
 }
 
 int last_to_take(const record_buffer* document, int taken, mlDMA item, amount& quantity) {
+  const std::string name = std::to_string(item);
   const column lines(document, taken);
-  for (int line = lines.lines(); line; --line)
+  for (int line = lines.lines(); line; --line) {
+    if (lines[line].find(name) == std::string::npos) continue;  // nearly always
     for (const get::taken_goods& goods : get::removal_in(lines[line])) {
       if (goods.item != item || goods.came_in()) continue;
       quantity = 0;
       for (const get::stock_entry& part : goods.parts) quantity += part.quantity;
       return line;
     }
+  }
   return 0;
 }
 
