@@ -182,27 +182,20 @@ void follow_grower(const nv_block& m, mlDMA former, mlDMA item, int line) {
     grower.put(get::number_of(T_NAME, grower_of(item)), line);
 }
 
-// The invoice that the stored memo names was a mistake: it has told the grower of the line, too.
-static bool has_wrong_grower(const nv_block& m, const record_buffer* wrong, int line) {
-  const field grower = m.at.columns[0];
-  if (is_typed(grower, line)) return false;
-  for (int n = occ_count_values(wrong, nv::value::item); n > 0; --n)
-    if (occ_value(wrong, nv::value::item, n) == m.at.item.link(line) &&
-        text_in(wrong, nv::text::column_0, n) == grower.text(line))
-      return true;
-  return false;
-}
-
-// The same flowers may stand on two lines of the invoice, each from its own nursery.
+// The same flowers may stand on two lines of the invoice, each from its own nursery. A memo that is put right
+// has another one where nobody has typed that which its invoice told at first.
 void name_growers_of_credited(const nv_block& m) {
   const field grower = m.at.columns[0];
   const record_ptr sale = grower ? credited_sale(m) : nullptr;
   if (!sale) return;
   const mlDMA former = m.doc_address ? occ_value(m.working_record, nv::value::credited, 1) : 0;
-  const record_ptr wrong = former == m.own.credited.link() ? nullptr : read_of(m.database, T_INVOICE, former);
+  const column told(read_of(m.database, T_INVOICE, former).get(), nv::text::column_0);
   credited_parts sold_for(m, sale.get());
   for (int line = 1; line <= last_line(m); ++line) {
-    if (wrong && has_wrong_grower(m, wrong.get(), line)) grower.put("", line);
+    const std::string shown = grower.text(line);
+    const bool was_told =
+        std::ranges::count(told.texts, shown) && !is_typed(grower, line) && !is_as_filed(m, line);
+    const std::string named = was_told ? "" : shown;
     const marks of = marks_of(m, line);
     const int sold_on = sold_for.take(m, {.item = m.at.item.link(line),
                                           .serial = of.serial,
@@ -210,8 +203,8 @@ void name_growers_of_credited(const nv_block& m) {
                                           .quantity = m.at.shipped.quantity(line, quantity_one),
                                           .price = m.at.price.number(line),
                                           .department = 0,
-                                          .grower = grower.text(line)});
-    if (grower.empty(line) && sold_on) grower.put(text_in(sale.get(), nv::text::column_0, sold_on), line);
+                                          .grower = named});
+    if (named.empty() && sold_on) grower.put(text_in(sale.get(), nv::text::column_0, sold_on), line);
   }
 }
 

@@ -90,6 +90,7 @@ using costs_of_sold = std::map<sold_goods, cost_of_sold>;
 costs_of_sold costs_left(const nv_block&, const record_buffer* sale);
 
 bool may_credit(const nv_block&);
+bool is_as_filed(const nv_block&, int line);  // of the same invoice, too
 bool memos_still_fit(const nv_block&);
 void give_back_at_home(const filing&);
 

@@ -235,7 +235,7 @@ static bool have_same_price(const nv_block& m, const sold_line& a, const sold_li
 }
 
 // Whoever has filed the line so was asked then.
-static bool is_as_filed(const nv_block& m, int line) {
+bool is_as_filed(const nv_block& m, int line) {
   if (!m.doc_address || m.own.credited.link() != occ_value(m.working_record, nv::value::credited, 1) ||
       std::abs(m.tax_rate - fixed_int(m.working_record, nv::fixed::tax_rate) * per_stored_rate) >=
           per_stored_rate)

@@ -56,8 +56,9 @@ TEST_F(florist, takes_what_comes_back_off_the_nursery_that_has_grown_it) {
             "");
 }
 
-// Invoice 1001 sells five roses of 01 and eight of 02, and 1002 those of 03. Five of 02 come back, as the
-// clerk says, then five for which he names the wrong invoice first, and the rest.
+// Invoice 1001 sells five roses of 01 and eight of 02, and 1002 those of 03. Five come back that turn out to
+// be seven, which 01 hasn't sold, and then five of 02, as the clerk says. For the next five he names the
+// wrong invoice first. The rest is of 02.
 TEST_F(florist, takes_what_comes_back_off_the_nursery_whose_line_has_sold_it) {
   const std::string sells = "open NV\nenter GROVE\ngo IN:1\nenter ROSE-RED | 5 |\n",
                     growers = "click Nurseries\ngo #0:1\nenter ", shown = "press F2\nclick Nurseries\n";
@@ -65,10 +66,15 @@ TEST_F(florist, takes_what_comes_back_off_the_nursery_whose_line_has_sold_it) {
     return std::string("open ARMEMO\nenter GROVE\ngo IN:1\nenter ROSE-RED | ") + quantity +
            " |\nclick Details\ngo TO\nenter " + sale + "\n";
   };
+  const auto corrected = [](const char* quantity) {
+    return std::string("click Sale\ngo QO:1\npress Ctrl+A\nenter ") + quantity + "\n";
+  };
   EXPECT_EQ(
       company.play(sells + "go IN:2\nenter ROSE-RED | 8 |\n" + growers + "01\ngo #0:2\nenter 02\n" + filed +
-                   "close\n" + sells + growers + "03\n" + filed + "close\n" + memo("5", "1001") + growers +
-                   "02\n" + filed + "close\n" + memo("5", "1002") + filed + shown +
+                   "close\n" + sells + growers + "03\n" + filed + "close\n" + memo("5", "1001") + filed +
+                   shown + "expect #0:1 = 01\n" + corrected("7") + filed + shown + "expect #0:1 = 02\n" +
+                   corrected("5") + growers + "02\n" + filed + shown + "expect #0:1 = 02\nclose\n" +
+                   memo("5", "1002") + filed + shown +
                    "expect #0:1 = 03\nclick Details\ngo TO\npress Ctrl+A\nenter 1001\n" + filed + shown +
                    "expect #0:1 = 01\nclose\n" + memo("3", "1001") + filed + shown + "expect #0:1 = 02\n"),
       "");
