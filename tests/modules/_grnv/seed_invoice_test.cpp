@@ -529,7 +529,7 @@ TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
                  "press F10\nexpect screen NV\nexpect NA empty\npress F9\n"),
             "");
   expect_printed({"Picking List", "COMMENTS|Call Joe before you come|PICKED BY",
-                  "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U", "Lot 4210-F, 80M BAG:WH1",
+                  "CRN4210 HYBRID CORN, 4210, 108 days 20 20 U", "Lot 4210-F, 80M BAG:WH1", "pure live seed, 300 Lb in bulk",
                   "Pounds in all 1,302.66", "Otto & Sons Turf", "Invoice 1001, your order PO-88"});
   EXPECT_EQ(play("open PRT115\nenter 1001\npress F3 F9\nexpect menu"), "");
   expect_printed({"20 20 U 241.00 4,820.00", "germination 96%, purity 99.8%", "Less a discount of 5%",

@@ -192,6 +192,15 @@ TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
   EXPECT_EQ(text.find("discount"), text.rfind("discount"));
 }
 
+TEST_F(forms, what_a_customer_has_paid_too_much_is_left_to_him) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\ngo CA\nenter 30.00\npress F10\n"
+                         "message more than the total\nanswer Y\nexpect NM empty\n"),
+            "");
+  const std::string text = print("1001");
+  expect_in(text, {"Total 21.40", "Thank you", "Paid -30.00", "Credit left $8.60"});
+  EXPECT_EQ(text.find("Please pay"), text.npos);
+}
+
 // A program without a screen runs in that of its caller.
 TEST_F(forms, a_program_neither_reads_secret_fields_nor_changes_a_modules_screen) {
   ASSERT_TRUE(store_program(db, "spy", "", R"(
