@@ -16,17 +16,20 @@ double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& un
   return ToLotUOMf(&quantity, unit, goods) ? quantity : 0;
 }
 
-// Of a filed invoice, as sold_lines has them on the screen.
-static bool is_component(const record_buffer* invoice, int line) {
-  const auto goods = [&](int n) {
-    return seed_goods(occ_value(invoice, value::variety, n), invoice->database);
-  };
-  for (int n = line; n; --n) {
-    const seed_goods variety = goods(n);
-    if (!variety || variety.has_class("NSD,NDP")) return false;
-    if (variety.has_class("OSM")) return n < line;
+// Of a filed invoice, as sold_lines has them on the screen: which of its lines, up to `last`, belong to a mix
+// above them.
+static std::vector<bool> components_of(const record_buffer* invoice, int last) {
+  std::vector<bool> components;
+  bool follows_mix = false;
+  for (int n = 1; n <= last; ++n) {
+    const seed_goods variety(occ_value(invoice, value::variety, n), invoice->database);
+    const bool ends_mix = !variety || variety.has_class("NSD,NDP"),
+               is_mix = !ends_mix && variety.has_class("OSM");
+    follows_mix &= !ends_mix;
+    components.push_back(follows_mix && !is_mix);
+    follows_mix |= is_mix;
   }
-  return false;
+  return components;
 }
 
 double sold_lines_of::quantity_on(const record_buffer* invoice, int n) const {
@@ -38,7 +41,7 @@ double sold_lines_of::quantity_on(const record_buffer* invoice, int n) const {
 
 bool sold_lines_of::is_on(const record_buffer* invoice, int n) const {
   return occ_value(invoice, value::variety, n) == variety && occ_value(invoice, value::lot, n) == lot &&
-         (!sold_both_ways || is_component(invoice, n) == in_mix);
+         (!sold_both_ways || components_of(invoice, n).back() == in_mix);
 }
 
 void sold_lines_of::read(const record_buffer* sale) {
@@ -50,7 +53,8 @@ void sold_lines_of::read(const record_buffer* sale) {
   }
   if (left.empty()) left = of_variety;
   if (left.size() < 2) return;
-  const auto is_other = [&](const sold_part& s) { return is_component(sale, s.line) != in_mix; };
+  const std::vector<bool> components = components_of(sale, left.back().line);
+  const auto is_other = [&](const sold_part& s) { return components[s.line - 1] != in_mix; };
   const auto others = std::ranges::count_if(left, is_other);
   sold_both_ways = others && others < std::ssize(left);
   if (sold_both_ways) std::erase_if(left, is_other);
