@@ -329,6 +329,12 @@ TEST_F(forms, nobody_who_is_paid_in_cash_gets_a_check_for_it) {
   expect_in(printed.text(), {"NOT NEGOTIABLE", "Gus Pedersen"});
 }
 
+TEST_F(forms, a_salary_is_no_rate_of_an_hour) {
+  ASSERT_TRUE(put_setting(db, "PIM", "2"));
+  ASSERT_EQ(company.play("today 06152026\nopen PY\nenter ELI\npress F10\nexpect NM empty\n"), "");
+  expect_in(printed.text(), {"Salary 80.00 2,100.00|Gross pay 2,100.00"});
+}
+
 TEST_F(forms, paychecks_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "2"));
   const std::string paid =
