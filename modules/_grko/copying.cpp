@@ -409,7 +409,9 @@ void follow_document(order_block& m, int line) {
   const record_ptr source = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   if (!source || m.at.ordered.empty(line)) return;
   const mlDMA variety = m.at.item.link(line), lot = m.at.lot().link(line);
-  const int from = line_for_lot(source.get(), variety, lot);
+  const int own = source_of(m, line).line;  // which may have got the right seed already
+  const bool is_own = own && occ_value(source.get(), value::variety, own) == variety;
+  const int from = is_own ? own : line_for_lot(source.get(), variety, lot);
   const mlDMA agreed = occ_value(source.get(), value::lot, from);
   if (!is_offered(source.get(), from, variety) || (agreed && agreed != lot)) return;
   const typed_line wanted(m, nullptr, line);

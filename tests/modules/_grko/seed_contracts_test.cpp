@@ -14,6 +14,19 @@ TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
       "");
 }
 
+// Both lines are bromegrass, the first at 5.00 a pound. The order had 4.00 for it, from the second.
+TEST_F(seed_desk, costs_what_its_own_line_of_the_contract_says_when_the_seed_of_both_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    right = "go IN:1\nenter BRM40.B7\nexpect UP:1 = 5.0000\n";
+  EXPECT_EQ(
+      company.play("pass below cost\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 5 | CLV12.C3\n"
+                   "go UP:1\nenter 5\ngo OQ:2\nenter 20 | BRM40.B7\ngo UP:2\nenter 4\n" +
+                   filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:2\n" +
+                   "press Ctrl+A\nenter 10\n" + filed + "go ON\nenter 26001\n" + right + filed +
+                   "go ON\nenter 26002\n" + right + "expect GT = 65.00\n" + filed),
+      "");
+}
+
 TEST_F(seed_desk, leaves_a_filed_order_as_it_was_when_a_contract_is_named_there_by_mistake) {
   EXPECT_EQ(company.play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | WHT88\ngo TE\n"
                          "enter NET 15\npress F10\nexpect NA empty\nenter LINDEN\ngo OQ:1\nenter 10 | WHT88\n"
