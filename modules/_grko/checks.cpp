@@ -87,7 +87,8 @@ bool ask_about_order(document_block& b, deed d) {
   if (d == deed::file) {
     filing draft = draft_filing(b);
     complete_order(draft);
-    ask_about_sources(b.database, draft.old_record.get(), draft.record.get(), *m.answers);
+    ask_about_sources(b.database, draft.old_record.get(), draft.record.get(), *m.answers,
+                      shipped_before_corrected(draft));
   } else if (d == deed::unvoid) {
     const record_ptr again(rctmp());
     rccpy(b.working_record, again.get());

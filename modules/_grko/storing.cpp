@@ -253,21 +253,53 @@ static bool is_wanted_again(const record_buffer* order, int line, const std::vec
   return quantity(text::open) > std::max(rest, 0.0) + rounding;
 }
 
-// From now on, it goes back into the line when the invoice is voided.
-static bool give_what_was_shipped(int db, const record_buffer* stored, const record_buffer* order) {
+// What shipped_instead tells of each line of the new version.
+using newly_shipped = std::map<int, std::vector<shipped_line>>;
+
+static newly_shipped shipped_before_corrected(int db, const record_buffer* stored,
+                                              const record_buffer* order) {
+  newly_shipped all;
+  std::set<std::pair<mlDMA, int>> given;  // the first of several new lines for a variety has what was shipped
   for (int line = 1, lines = stored ? occ_count_values(order, value::variety) : 0; line <= lines; ++line) {
     const int number = std::atoi(occ_text(order, text::line_number, line)),
               before = number ? numbered_line_of(stored, number) : 0;
-    const std::vector<shipped_line> shipped =
+    std::vector<shipped_line> shipped =
         shipped_instead(db, stored, before, occ_value(order, value::variety, line));
-    if (!before && is_wanted_again(order, line, shipped)) continue;
+    std::erase_if(shipped, [&](const shipped_line& l) { return given.contains({l.document, l.line}); });
+    if (shipped.empty() || (!before && is_wanted_again(order, line, shipped))) continue;
+    for (const shipped_line& l : shipped) given.emplace(l.document, l.line);
+    all[line] = std::move(shipped);
+  }
+  return all;
+}
+
+// What an invoice took from other lines of the order has been drawn for those.
+static line_quantities quantities_of(const record_buffer* order, const newly_shipped& all) {
+  line_quantities quantities;
+  for (const auto& [line, shipped] : all)
+    for (const shipped_line& l : shipped)
+      if (l.taken.empty()) quantities[line] += part_of(order, line, l).quantity;
+  return quantities;
+}
+
+line_quantities shipped_before_corrected(const filing& f) {
+  const record_buffer* const order = f.record.get();
+  return quantities_of(order, shipped_before_corrected(f.notes.database, f.old_record.get(), order));
+}
+
+// From now on, it goes back into the line when the invoice is voided.
+static bool give_what_was_shipped(int db, const record_buffer* stored, const record_buffer* order,
+                                  const newly_shipped& all) {
+  for (const auto& [line, shipped] : all) {
+    const int number = std::atoi(occ_text(order, text::line_number, line));
+    const bool is_new = !number || !numbered_line_of(stored, number);
     for (const shipped_line& l : shipped) {
       const bool is_order = belongs_to(record_ptr(rcred(db, l.document)).get(), T_SEED_ORDER);
       record_ptr follower = lock_of(db, is_order ? T_SEED_ORDER : T_SEED_INVOICE, l.document);
       if (!follower) return false;
       occ_put_text2(follower.get(), is_order ? text::drawn : seed_invoice::text::taken, l.line,
                     text_of({.quantity = l.quantity, .by = {part_of(order, line, l)}}).c_str());
-      if (!before) {
+      if (is_new) {
         occ_put_value(follower.get(), seed_invoice::value::order, l.line, head_of(order)->address);
         put_number_in(follower.get(), seed_invoice::text::order_line, l.line, number);
       }
@@ -317,11 +349,13 @@ bool store_order(filing& f) {
   complete_order(f);
   store_currency(f, figures_of(order_of(f.notes)), order_of(f.notes).in_stored_currency, false);
   store_pallets(f);
+  const newly_shipped shipped = shipped_before_corrected(db, stored, order);
   return relist_document(db, f.address, stored, order) &&
-         draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
+         draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers,
+                           quantities_of(order, shipped)) &&
          relist_in_sales_contracts(db, f.address, stored, order) &&
          relist_on_receipts(db, f.address, stored, order) && recount_in_followers(db, stored, order) &&
-         give_what_was_shipped(db, stored, order) && mark_invoices(f);
+         give_what_was_shipped(db, stored, order, shipped) && mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.

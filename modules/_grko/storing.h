@@ -23,4 +23,6 @@ struct shipped_line {
 std::vector<shipped_line> shipped_instead(const order_block&, const record_buffer* order, int line);
 // Those of them that were forgotten on the order, and added to one of its invoices.
 std::vector<shipped_line> shipped_beside(const order_block&, const record_buffer* order, int line);
+// Both, for the contracts behind the order: these count it from now on, too.
+line_quantities shipped_before_corrected(const filing&);
 bool relist_on_receipts(int db, mlDMA order, const record_buffer* stored, const record_buffer* now);

@@ -138,14 +138,20 @@ struct drawing {
   // was closed meanwhile still gives what the document turns out to have taken.
   std::set<std::pair<mlDMA, int>> drawn_before = {};
   std::map<std::pair<mlDMA, int>, double> open_when_read = {};  // of a source's closed lines
+  // What an invoice has given back to lines of orders that are for another variety by now: by the former one,
+  // less what it has taken again.
+  std::map<std::pair<mlDMA, int>, std::map<mlDMA, double>> back_as_former = {};
 
   record_buffer* source(mlDMA);
   void has_drawn(const record_buffer* document, int line);
   served return_parts(mlDMA source, const matched_line&, served);
   served give_back(mlDMA source, const matched_line&, served);
-  void draw(record_buffer* now, int n, served before, double shipped_before);
+  void draw(record_buffer* now, int n, served before, double quantity);
   void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
   void settle_ship_date(record_buffer* source, bool is_drawn_from);
+  void note_former(const record_buffer* source, int line, mlDMA variety, double quantity);
+  void count_as_own(record_buffer* order, int line, mlDMA former, double quantity);
+  bool follow_varieties();
   void follow_closed_lines();
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
@@ -180,6 +186,11 @@ double rounding_of(const serving& part, double in_unit_of_line) {
                                           : one * (1 + std::fabs(part.quantity / in_unit_of_line));
 }
 
+void drawing::note_former(const record_buffer* r, int n, mlDMA variety, double quantity) {
+  if (shipped && occ_value(r, value::source, n) && occ_value(r, value::variety, n) != variety)
+    back_as_former[{head_of(r)->address, std::atoi(occ_text(r, text::line_number, n))}][variety] += quantity;
+}
+
 // Leaves what isn't open any more. The parts that were taken last go back first, just as they were taken.
 served drawing::return_parts(mlDMA from, const matched_line& line, served s) {
   record_buffer* const r = source(from);
@@ -207,6 +218,7 @@ served drawing::return_parts(mlDMA from, const matched_line& line, served s) {
                  more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit, part.is_pure});
     const bool is_for_one = text_in(r, text::ordered, n).empty() && left + more == 1;  // freight, say
     occ_put_text2(r, text::open, n, is_for_one ? "" : quantity_text(left + more).c_str());
+    note_former(r, n, line.variety, more);
   }
   return s;
 }
@@ -255,12 +267,11 @@ void round_at_once(int db, const match_rules& rules, const served& before, const
   source.quantity -= lacks;
 }
 
-// What was shipped while the line had another source comes from this one as well.
-void drawing::draw(record_buffer* now, int n, served all, double shipped_before) {
+void drawing::draw(record_buffer* now, int n, served all, double quantity) {
   if (!is_trial) occ_put_text2(now, text::drawn, n, text_of(all).c_str());
   record_buffer* const r = source(occ_value(now, value::source, n));
   matched_line wanted = line_in(now, n);
-  wanted.quantity = (wanted.closed ? 0 : wanted.quantity) + shipped_before;
+  wanted.quantity = quantity;
   if (!r || wanted.quantity == 0 || (!wanted.variety && wanted.description.empty())) return;
   wanted.number = std::atoi(occ_text(now, text::source_line, n));
   std::vector<matched_line> lines;
@@ -277,8 +288,11 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
       !all.by.empty() && from != lines.end())
     round_at_once(db, rules, all, wanted, parts[0], *from);
   for (std::size_t at = 0; at < lines.size(); ++at)
-    if (std::ranges::any_of(parts, [&](const serving& p) { return p.number == lines[at].number; }))
-      occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
+    for (const serving& part : parts)
+      if (part.number == lines[at].number) {
+        occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
+        note_former(r, static_cast<int>(at) + 1, wanted.variety, -part.quantity);
+      }
   if (is_trial) return;
   all.quantity += wanted.quantity;
   all.by.insert(all.by.end(), parts.begin(), parts.end());
@@ -286,7 +300,8 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
   if (!is_short) return;
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
   const std::string what = "Quantity of " + goods.number();
-  if (shipped)
+  const bool is_order = std::ranges::any_of(sources, [now](const auto& s) { return s.second.get() == now; });
+  if (shipped && !is_order)
     show_alert(alert::plain, (what + " on invoice greater than order").c_str());
   else
     show_alert(alert::plain, (what + " on order greater than contract").c_str());
@@ -338,6 +353,50 @@ void drawing::settle_ship_date(record_buffer* source, bool is_drawn_from) {
   occ_put_value(source, value::dated_by, 1, invoice);
 }
 
+// An order's line got its right variety before the invoice did. The contract behind the order still counts
+// what was shipped as the wrong one, until that comes back.
+void drawing::count_as_own(record_buffer* r, int n, mlDMA former, double quantity) {
+  const mlDMA from = occ_value(r, value::source, n);
+  const record_buffer* const contract = source(from);
+  served left = served_in(text_in(r, text::drawn, n));
+  const auto own = std::stable_partition(left.by.begin(), left.by.end(), [&](const serving& part) {
+    const int at = numbered_line_of(contract, part.number);
+    return at && occ_value(contract, value::variety, at) == former;
+  });
+  served wrong{left.quantity, {left.by.begin(), own}};
+  if (wrong.by.empty()) return;
+  left.by.erase(left.by.begin(), own);
+  matched_line line = line_in(r, n);
+  for (const serving& part : left.by) wrong.quantity -= quantity_for(db, line, part);
+  has_drawn(r, n);
+  line.variety = former;
+  line.lot = 0;
+  line.quantity = quantity;
+  const served kept = return_parts(from, line, wrong);
+  const double returned = wrong.quantity - kept.quantity;
+  left.quantity -= returned;
+  left.by.insert(left.by.begin(), kept.by.begin(), kept.by.end());
+  draw(r, n, left, returned);
+}
+
+// False: somebody is working on such a contract.
+bool drawing::follow_varieties() {
+  // Nobody is asked any more whether another variety of the specie will do.
+  const auto any_of_specie = [](auto...) { return !setting_is_on("NOSPECIEMATCH"); };
+  const match_rules asked = std::exchange(rules, {any_of_specie});
+  for (const auto& [line, quantities] : std::exchange(back_as_former, {})) {
+    record_buffer* const r = sources[line.first].get();
+    const int n = numbered_line_of(r, line.second);
+    for (const auto& [variety, quantity] : quantities) {
+      if (quantity <= 0 || text_in(r, text::drawn, n).empty()) continue;
+      if (!source(occ_value(r, value::source, n))) return false;
+      count_as_own(r, n, variety, quantity);
+    }
+  }
+  rules = asked;
+  return true;
+}
+
 // An order's closed line has drawn what was delivered of it, and no rest. When a document turns out to have
 // taken more of that, or less, the contract behind the order follows.
 void drawing::follow_closed_lines() {
@@ -362,6 +421,7 @@ void drawing::follow_closed_lines() {
 }
 
 bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
+  if (!follow_varieties()) return false;
   follow_closed_lines();
   for (auto& [address, r] : sources) {
     if (!r) continue;
@@ -370,7 +430,9 @@ bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
     if (is_drawn_from && !follows)
       occ_put_value(r.get(), value::followers, occ_count_values(r.get(), value::followers) + 1, order);
     if (!is_drawn_from && follows) occ_delete_value(r.get(), value::followers, follows);
-    settle_status(address, is_drawn_from, follows);
+    // One behind an order that is shipped stays as closed as that order has left it, but for contracts.
+    if (is_drawn_from || follows || list_shares_item(occ_text(r.get(), text::status, 1), "3"))
+      settle_status(address, is_drawn_from, follows);
     if (!relist(db, address, listed[address], lists_of(db, r.get(), false)) || !rcwrt(db, r.get()))
       return false;
   }
@@ -418,7 +480,7 @@ double taken_from(int db, const record_buffer* order, const matched_line& line) 
 
 // What the stored version has drawn goes back, and the new one draws. One of the two may be missing.
 struct redrawing {
-  redrawing(drawing&, const record_buffer* stored, record_buffer* now);
+  redrawing(drawing&, const record_buffer* stored, record_buffer* now, const line_quantities& shipped);
   void give_back();
   void pass_shipped_on();
   std::set<mlDMA> draw();  // gives the orders from which it draws
@@ -432,11 +494,12 @@ struct redrawing {
   std::map<int, int> corrected;          // of those that have another source now
   std::set<int> kept;                    // stored lines that stay as they were
   std::map<int, served> left;            // of stored lines: what stays taken
-  std::map<int, double> shipped_before;  // of corrected lines
+  std::map<int, double> shipped_before;  // of corrected lines, and of those that were told so
 };
 
-redrawing::redrawing(drawing& all, const record_buffer* filed, record_buffer* after)
-    : d(all), stored(filed), now(after) {
+redrawing::redrawing(drawing& all, const record_buffer* filed, record_buffer* after,
+                     const line_quantities& shipped)
+    : d(all), stored(filed), now(after), shipped_before(shipped) {
   for (const auto& [n, before] : continued_lines(stored, now)) {
     const mlDMA was = occ_value(stored, value::source, before), is = occ_value(now, value::source, n);
     if (was != is) {
@@ -473,10 +536,11 @@ void redrawing::pass_shipped_on() {
     } else if (!d.shipped) {
       shipped.quantity = taken_from(d.db, stored, line);
     }
-    shipped_before[n] = in_unit_of(line_in(now, n), line, shipped, d.db).quantity;
+    shipped_before[n] += in_unit_of(line_in(now, n), line, shipped, d.db).quantity;
   }
 }
 
+// What was shipped while the line had another source, or another variety, comes from this one as well.
 std::set<mlDMA> redrawing::draw() {
   std::set<mlDMA> sources;
   for (int n = 1; n <= lines; ++n) {
@@ -486,16 +550,19 @@ std::set<mlDMA> redrawing::draw() {
         former.contains(n) ? in_unit_of(line_in(now, n), line_in(stored, former[n]), left[former[n]], d.db)
                            : served{};
     if (draws_now) sources.insert(from);
-    if (draws_now && !(former.contains(n) && kept.contains(former[n])))
-      d.draw(now, n, before, shipped_before[n]);
-    else if (!d.is_trial)
+    if (draws_now && !(former.contains(n) && kept.contains(former[n]))) {
+      const matched_line line = line_in(now, n);
+      d.draw(now, n, before, (line.closed ? 0 : line.quantity) + shipped_before[n]);
+    } else if (!d.is_trial) {
       occ_put_text2(now, text::drawn, n, text_of(before).c_str());
+    }
   }
   return sources;
 }
 
-bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
-  redrawing r(d, stored, now);
+bool redraw(drawing& d, const record_buffer* stored, record_buffer* now,
+            const line_quantities& shipped = {}) {
+  redrawing r(d, stored, now, shipped);
   r.give_back();
   r.pass_shipped_on();
   const std::set<mlDMA> sources = r.draw();
@@ -571,8 +638,8 @@ bool source_answers::ask(const record_buffer* wanted, const record_buffer* offer
   return yes;
 }
 
-void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now,
-                       source_answers& answers) {
+void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now, source_answers& answers,
+                       const line_quantities& shipped) {
   if (setting_is_on("NOSPECIEMATCH") || !now) return;
   const record_ptr trial(rctmp());
   rccpy(now, trial.get());
@@ -580,16 +647,16 @@ void ask_about_sources(int db, const record_buffer* stored, const record_buffer*
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
     return answers.ask(wanted, offered, question_about(wanted, offered));
   };
-  redraw(d, stored, trial.get());
+  redraw(d, stored, trial.get(), shipped);
 }
 
 bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
-                       const source_answers& answers) {
+                       const source_answers& answers, const line_quantities& shipped) {
   drawing d{db, address, {}, false};
   d.rules.accepts = [&](const record_buffer* wanted, const record_buffer* offered) {
     return answers.accepts(wanted, offered);
   };
-  return redraw(d, stored, now);
+  return redraw(d, stored, now, shipped);
 }
 
 // Another variety will do when it has the same name.

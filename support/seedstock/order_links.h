@@ -11,6 +11,7 @@
 // deleted. A line that stayed as it was keeps what it took; whatever else a stored line took goes back where
 // it came from.
 #pragma once
+#include <map>
 #include <set>
 #include "line_matching.h"
 
@@ -39,12 +40,16 @@ struct source_answers {
   bool accepts(const record_buffer* wanted, const record_buffer* offered) const;
   bool ask(const record_buffer* wanted, const record_buffer* offered, const std::string& question);  // once
 };
+// By the lines of the new version: what was shipped of them already, and the stored version doesn't count. It
+// had another variety there, or no such line.
+using line_quantities = std::map<int, double>;
 // Tries what draw_from_sources will do, and asks where only another variety of the specie is left. Not when
 // the setting NOSPECIEMATCH is on.
-void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now, source_answers&);
+void ask_about_sources(int db, const record_buffer* stored, const record_buffer* now, source_answers&,
+                       const line_quantities& shipped = {});
 // Writes into `now` what each line took. Sources are closed when nothing is left, and re-opened.
 bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, record_buffer* now,
-                       const source_answers&);
+                       const source_answers&, const line_quantities& shipped = {});
 
 int numbered_line_of(const record_buffer* order, int number);  // 0: it has none
 bool has_rest(const record_buffer* order);                     // seed that is still open

@@ -71,6 +71,29 @@ TEST_F(seed_desk, has_given_what_was_ordered_when_its_variety_is_put_right) {
             "");
 }
 
+// Corn was typed on the order for soybeans, and shipped so. Either document may be put right first, or the
+// invoice be voided for a new one.
+TEST_F(seed_desk, has_given_the_right_seed_whichever_document_behind_it_is_put_right_first) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    right = "go IN:1\npress End Shift+Home\nenter SOY24.24-01\n" + filed,
+                    order = "press F9\nopen KO\ngo ON\nenter 26002\n" + right,
+                    invoice = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    voided = "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n";
+  for (const std::string& steps :
+       {order + invoice + right, invoice + right + order, order + invoice + voided}) {
+    sample_company firm{"seed"};
+    EXPECT_EQ(
+        firm.play("pass Calculate | N\npass Prebuy\npass greater than order\nopen KO\nenter LINDEN\ngo "
+                  "FL\nenter 3\ngo OQ:1\n"
+                  "enter 100 | CRN4210.4210-F\ngo OQ:2\nenter 100 | SOY24.24-01\n" +
+                  filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo IN:2\n" +
+                  "press Ctrl+Delete\ngo OQ:1\nenter 10\n" + filed +
+                  "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" + filed + steps +
+                  "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 100\nexpect QO:2 = 90\n"),
+        "");
+  }
+}
+
 // All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
 TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
   const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";
