@@ -44,8 +44,12 @@ static amount drawn_from(const order_block& m, const record_buffer* order, int l
     constexpr int per_unit = 1000;  // finer figures only come from the conversion
     return std::llround(exact * per_unit) * (quantity_one / per_unit);
   };
-  if (!same_specie(m.database, occ_value(order, seed_order::value::variety, at), m.at.item.link(line)))
-    return pure ? rounded(static_cast<double>(bulk) / quantity_one) : bulk;
+  if (!same_specie(m.database, occ_value(order, seed_order::value::variety, at), m.at.item.link(line))) {
+    if (!pure) return bulk;
+    const amount share = m.at.is_pls.empty(line) ? 0 : m.at.pls_share.number(line);
+    return rounded(static_cast<double>(share ? rounded_product(bulk, share, quantity_one) : bulk) /
+                   quantity_one);
+  }
   const seed_unit unit{text_in(order, text::unit, at),
                        SeparateHowpak(text_in(order, text::package, at)).package};
   double quantity = measured(bulk, unit, unit_of(m, line), goods_of(m, line));

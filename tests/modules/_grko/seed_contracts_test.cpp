@@ -94,6 +94,21 @@ TEST_F(seed_desk, has_given_the_right_seed_whichever_document_behind_it_is_put_r
   }
 }
 
+// 10 pounds of clover were sold as 9.117 of pure live seed. 102.2579 pounds of the contract's 100 were open.
+TEST_F(seed_desk, gives_a_contract_no_more_back_than_it_had_when_pure_live_seed_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      company.play("pass Calculate | N\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\n"
+                   "enter 100 | CLV12.C3\ngo OQ:2\nenter 100 | BRM40.B7\n" +
+                   filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo IN:2\n" +
+                   "press Ctrl+Delete\ngo OQ:1\nenter 10\nclick Seed\ngo PL:1\nenter Y\n" + filed +
+                   "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" + filed +
+                   "press F9\nopen KO\ngo ON\nenter 26002\ngo IN:1\npress End Shift+Home\n"
+                   "enter BRM40.B7\n" +
+                   filed + "go ON\nenter 26001\nexpect QO:2 = 100\n"),
+      "");
+}
+
 // All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
 TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
   const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";
