@@ -180,12 +180,20 @@ static void offer_invoice(nv_block& m) {
                             "Charge the customer with it instead of crediting him");
 }
 
+// A debit memo is owed as long as the customer's invoices, unless other terms stand beside the word.
+static std::string complete_terms(const nv_block& m) {
+  const std::string typed = m.at.terms.text();
+  if (!was_edited()) return typed;
+  if (typed.empty()) return usual_terms(m);
+  const bool lacks_days = !is_abandoned() && m.at.customer.link() && terms_in_words(typed) == "DRMEMO";
+  return lacks_days ? usual_terms(m) + "," + typed : typed;
+}
+
 int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   offer_invoice(m);
-  const std::string typed = was_edited() && m.at.terms.empty() ? usual_terms(m) : m.at.terms.text(),
-                    allowed = allowed_terms(m, typed);
+  const std::string typed = complete_terms(m), allowed = allowed_terms(m, typed);
   take_terms(m, allowed);
   const bool are_refused = terms_in_words(allowed) != terms_in_words(typed);
   if (are_refused) current_pws()->lower(flag::changed);  // what stands there now isn't what he has typed

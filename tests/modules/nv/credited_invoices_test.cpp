@@ -245,9 +245,10 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
 }
 
 TEST_F(corrections, a_memo_that_charges_is_owed_until_it_is_paid) {
-  ASSERT_EQ(company.play("open ARMEMO\nenter BAKER | | 1 | RAKE\ngo TR\nenter NET 30,DRMEMO\n" + filed +
-                         "enter BAKER | | -1 | RAKE\npress F10\n" + told("charges the customer", "Y") +
-                         "expect NM empty"),
+  ASSERT_EQ(company.play("open ARMEMO\nenter BAKER | | 1 | RAKE\ngo TR\nenter DRMEMO\n"
+                         "expect TR = NET 30,DRMEMO\n" +
+                         filed + "enter BAKER | | -1 | RAKE\npress F10\n" +
+                         told("charges the customer", "Y") + "expect NM empty"),
             "");
   const auto is_paid_up = [&](const char* memo) {
     return (invoice_figure(memo, nv::fixed::flags) & nv::flags::paid_up) != 0;

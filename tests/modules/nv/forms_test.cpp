@@ -289,17 +289,19 @@ TEST_F(forms, the_order_prints_with_what_is_still_to_come) {
 
 TEST_F(forms, purchases_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "34"));
-  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\npress F10\nexpect screen BQ\nexpect NM empty\n"
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\nclick Details\ngo CO\nenter Ring at the gate\n"
+                         "press F10\nexpect screen BQ\nexpect NM empty\n"
                          "open VB\nenter IRONWOOD | IW-7\ngo BQ\nenter 3001\ngo FA\nenter 6.00\npress F10\n"
                          "expect screen VB\nexpect NM empty\n"
                          "go FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-8\ngo QO:1\nenter 2 | HOSE\n"
                          "go UP:1\nenter 10.10\npress F10\nexpect NM empty"),
             "");
-  expect_in(printed.text(), {"Purchase Order", "Order no. 3001", "Ironwood Tool Works",
-                             "HOSE Rubber hose, 75 ft 10 24.00 240.00", "Total $240.00", "#",
-                             "Purchase Invoice", "Control no. 6001", "IW-7", "PURCHASE ORDER", "3001",
-                             "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00", "Total $246.00",
-                             "#", "IW-8", "Total $15.15", "Billed in CAD 20.20"});
+  expect_in(
+      printed.text(),
+      {"Purchase Order", "Order no. 3001", "Ironwood Tool Works", "HOSE Rubber hose, 75 ft 10 24.00 240.00",
+       "Total $240.00", "COMMENTS|Ring at the gate", "#", "Purchase Invoice", "Control no. 6001", "IW-7",
+       "PURCHASE ORDER", "3001", "HOSE Rubber hose, 75 ft 10 24.00 240.00 1230", "Freight 6.00",
+       "Total $246.00", "#", "IW-8", "Total $15.15", "Billed in CAD 20.20"});
 }
 
 // The vendor is paid at a lockbox, and nothing is to be sent there.
