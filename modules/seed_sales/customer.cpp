@@ -248,13 +248,17 @@ line_fees fees_of(const seed_sale_block& m, int line, const std::string& agreeme
   return fees;
 }
 
-// It is told for one of the variety, as a bag of 80,000 seeds, however the lot is kept.
-amount exact_fee_for(const seed_sale_block& m, const line_fee& fee, int line) {
-  amount charged = (fee.charged + fee.further) * exact_units;
+// Varieties tell it for one of theirs, as a bag of 80,000 seeds, however the lot is kept.
+amount exact_sum_for(const seed_sale_block& m, amount per_unit, int line) {
+  amount exact = per_unit * exact_units;
   const seed_goods goods = goods_of(m, line), variety(goods.variety());
-  return charged && to_uom(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &charged)
-             ? charged
+  return exact && to_uom(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &exact)
+             ? exact
              : 0;
+}
+
+amount exact_fee_for(const seed_sale_block& m, const line_fee& fee, int line) {
+  return exact_sum_for(m, fee.charged + fee.further, line);
 }
 
 amount fee_for_unit(const seed_sale_block& m, const line_fee& fee, int line) {

@@ -45,6 +45,9 @@ column agreements_by_names(const seed_sale_block&);
 // What an invoice owes or charges for the line, under that agreement; "": that of the first name that has
 // one.
 line_fees fees_of(const seed_sale_block&, int line, const std::string& agreement);
+// What the variety tells for one of its units, as a fee or a discount, for that by which the line is sold,
+// with 10 decimals.
+amount exact_sum_for(const seed_sale_block&, amount per_unit, int line);
 amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);   // by which the line is sold
 amount exact_fee_for(const seed_sale_block&, const line_fee&, int line);  // likewise, with 10 decimals
 // Other names, other agreements: gives the lines whose fees follow. One that was typed stays, and so does

@@ -94,8 +94,9 @@ composite_account account_of(const seed_sale_block& m, const record_buffer* vari
 void add_discount(const seed_sale_block& m, const record_buffer* variety, int type, amount price, int item,
                   int above) {
   const amount rate = number_in(variety, variety::text::discount_rate, type),
-               sum = in_document_currency(m, number_in(variety, variety::text::discount_amount, type)),
-               off = rate ? rounded_product(price, rate, rate_one) : sum * exact_units;
+               sum = number_in(variety, variety::text::discount_amount, type),
+               off = rate ? rounded_product(price, rate, rate_one)
+                          : in_document_currency(m, exact_sum_for(m, sum, item));
   insert_discount(m, item, above + 1, text_in(variety, variety::text::discount_name, type), -off,
                   masked_account(account_of(m, variety, type), m.account_mask));
 }

@@ -38,6 +38,45 @@ expect UC:1 = 50.0000)"),
             "");
 }
 
+// 0.75 off a bag of 140,000 soybeans are 28.39 off 2,000 pounds, which are 37.86 bags.
+TEST_F(seed_counter, takes_a_sum_off_each_bag_also_when_it_sells_by_the_pound) {
+  EXPECT_EQ(company.play(R"(open NV
+enter OTTO
+go QO:1
+enter 2000
+go UM:1
+enter L
+go IN:1
+enter SOY24.24-01
+message Calculate a discount
+answer Y
+press Down
+press Enter
+press Escape
+expect DE:2 = Own pickup
+expect AM:2 = -28.39
+press F9
+message Abandon
+answer Y
+open KO
+enter OTTO
+go OQ:1
+enter 20
+go UM:1
+enter U
+go PA:1
+enter 70M BAG
+go IN:1
+enter SOY24
+message Calculate a discount
+answer Y
+press Down
+press Enter
+press Escape
+expect UP:2 = -0.3750)"),
+            "");
+}
+
 // Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
