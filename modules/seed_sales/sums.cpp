@@ -324,7 +324,8 @@ std::string pounds_text(double pounds) {
 
 double sold_lines::weigh(int line) {
   const seed_goods& sold = goods(line);
-  double pounds = decimal(shipped.quantity(line)), price = decimal(prices.number(line));
+  double pounds = decimal(shipped.quantity(line)),
+         price = decimal(exact_price(prices.number(line), exact_prices.number(line))) / exact_units;
   if (pounds == 0 || !sold || sold.has_class("PAK,NDP,NSD")) return 0;
   const quiet_units quiet;
   if (!to_uomf(&pounds, unit(line), {"L"}, sold, &price)) return 0;

@@ -77,6 +77,22 @@ expect UP:2 = -0.3750)"),
             "");
 }
 
+// 0.0226 for a thousand is rounded; a bag of 50 pounds costs 158.00.
+TEST_F(seed_counter, tells_what_a_pound_costs_when_it_sells_by_the_thousand) {
+  EXPECT_EQ(company.play(R"(open NV
+enter OTTO
+go QO:1
+enter 200
+go UM:1
+enter M
+go IN:1
+enter ALF301.A27
+expect UP:1 = 0.0226
+click Costs
+expect PP:1 = 3.1600)"),
+            "");
+}
+
 // Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
