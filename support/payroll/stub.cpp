@@ -61,7 +61,8 @@ void add_taxes(const record_buffer* employee) {
     const payroll_tax_data& tax = payroll_tax_table[n];
     const amount year = tax.withheld_total.width ? fixed_int(employee, tax.withheld_total) : 0;
     const amount withheld = printed.taxes[n].withheld;
-    if (withheld || year) rows.push_back({taxes, tax.name, 0, 0, n == EI ? -withheld : withheld, year});
+    const int sign = n == EI ? -1 : 1;  // he gets it
+    if (withheld || year) rows.push_back({taxes, tax.name, 0, 0, sign * withheld, sign * year});
   }
 }
 
@@ -233,6 +234,11 @@ amount pay_to_tax(const added_amounts& added) {
   return sum(total::gross) + sum(total::prepaid) - sum(total::reimbursements);
 }
 
+// Deductions that are larger than the pay leave none, and take nothing from that of other checks.
+amount left_to_tax(const added_amounts& added, amount wages) {
+  return pay_to_tax(added) < 0 ? wages : std::max<amount>(wages, 0);
+}
+
 // Pay from which no income tax is withheld counts all the same, unless it is free of all taxes.
 std::int64_t federal_wages(std::uint64_t address) {
   const int db = current_database();
@@ -241,7 +247,8 @@ std::int64_t federal_wages(std::uint64_t address) {
   const pay_sums sums = filed_check(db, stored.get()).sums;
   const amount untaxed_pay = sums.free_pay[EI], not_withheld = sums.free_pay[FI] - untaxed_pay;
   const added_amounts added = read_added(stored.get());
-  return pay_to_tax(added) - sums.untaxed - sums.exempt[FI] + not_withheld + added.of('F', "");
+  const amount free = sums.untaxed + sums.exempt[FI] - not_withheld - added.of('F', "");
+  return left_to_tax(added, pay_to_tax(added) - free);
 }
 
 // Whoever pays none has no such wages, whatever is deducted before taxes.
@@ -251,7 +258,7 @@ amount taxed_wages(std::uint64_t address, payroll_tax tax) {
   const amount wages =
       pay_to_tax(added) - added.of('T', std::to_string(payroll_tax_table[tax].exempt_total.field));
   const amount beyond = tax == FC ? added.of('L', limit_of({}, FC)) : 0;  // what the year's limit has left
-  return (gross_as_filed(stored.get()) < 0 ? wages : std::max<amount>(wages, 0)) - beyond;
+  return left_to_tax(added, wages) - beyond;
 }
 
 std::int64_t social_security_wages(std::uint64_t paycheck) { return taxed_wages(paycheck, FC); }

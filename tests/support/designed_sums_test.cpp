@@ -436,7 +436,8 @@ TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have
 
 // Dana had 200.00 paid before, which is taxed, and gets 50.00 back, which isn't; 5 % goes into her 401(k).
 // From Marco's pay no federal tax is withheld, but it is reported, less the tenth that goes into his; his
-// meals are free of Social Security alone. Petra pays none of that; her parking is free of all taxes.
+// meals are free of Social Security alone. Petra pays none of that; her parking is free of all taxes. June
+// has earned 50.00, less than her cafeteria plan takes, and gets 200.00 back.
 TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) {
   const sample_company company;
   ASSERT_EQ(
@@ -448,7 +449,9 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
                    "enter 0 | | 2240\npress F10\nexpect CODE empty\n"
                    "close\ntoday 06152026\nopen PY\nenter DANA\ngo UN:4\nenter | 200.00 | B\ngo UN:5\n"
                    "enter | 50.00 | 8\npress F10\nexpect @ = Add:\nenter MARCO\npress F10\n"
-                   "expect @ = Add:\nenter PETRA\npress F10\nexpect @ = Add:\nclose\ntoday 07012026\n"
+                   "expect @ = Add:\nenter PETRA\npress F10\nexpect @ = Add:\nenter JUNE\ngo RT:1\n"
+                   "press Home Delete x9\nenter 50.00\nmessage rate of an hour\nanswer N\ngo UN:4\n"
+                   "enter | 200.00 | 8\npress F10\nexpect @ = Add:\nclose\ntoday 07012026\n"
                    "open RG REPORT\nenter Payroll taxes | PAYTAX\npress Shift+F10\n" +
                    std::string(to_file)),
       "");
@@ -458,6 +461,7 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
       << report;
   EXPECT_NE(report.find(" 1,720.00 1,548.00 0.00 1,700.00 105.40"), std::string::npos) << report;
   EXPECT_NE(report.find(" 0.00 0.00 1,320.00 19.14"), std::string::npos) << report;
+  EXPECT_NE(report.find("June Okafor JUNE 250.00 0.00 0.00 0.00"), std::string::npos) << report;
 }
 
 // Marco works in Nebraska, where a town takes 2 percent.

@@ -337,6 +337,17 @@ TEST_F(forms, a_salary_is_no_rate_of_an_hour) {
   expect_in(printed.text(), {"Salary 80.00 2,100.00|Gross pay 2,100.00"});
 }
 
+// Of 1,540.00 he gets 1 percent more.
+TEST_F(forms, a_credit_paid_with_the_wages_is_told_alike_for_the_check_and_the_year) {
+  std::filesystem::create_directories(company.folder / "company.taxes");
+  std::ofstream(company.folder / "company.taxes/FED.tax") << "valid 2026-01-01 2026-12-31\nkind EI\nrate 1\n";
+  ASSERT_TRUE(put_setting(db, "PIM", "2"));
+  ASSERT_EQ(company.play("open EMP\nenter OMAR\nclick Taxes\nclick GETSEI\npress F10\nexpect CODE empty\n"
+                         "close\ntoday 06152026\nopen PY\nenter OMAR\npress F10\nexpect NM empty\n"),
+            "");
+  expect_in(printed.text(), {"Credit paid with the wages -15.40 -15.40"});
+}
+
 TEST_F(forms, paychecks_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "2"));
   const std::string paid =
