@@ -275,8 +275,11 @@ table_price refused(const std::string& what) {
 
 double calc_price_line(const seed_goods& of, const price_request& wanted) {
   const pricing p{of, wanted};
-  if (wanted.agreed != 0 && wanted.agreed != -1)
-    return p.in_line_unit(wanted.agreed, {wanted.agreed_per, wanted.unit.package});
+  if (wanted.agreed != 0 && wanted.agreed != -1) {  // for a bag of the variety, whatever this one holds
+    const std::string package = own_package(seed_goods(of.variety()));
+    return p.in_line_unit(wanted.agreed,
+                          {wanted.agreed_per, package.empty() ? wanted.unit.package : package});
+  }
   if (const double price = p.of_lot(); price != 0) return price;
   if (const double price = p.of_variety(); price != 0) return price;
   return p.of_firms_file();

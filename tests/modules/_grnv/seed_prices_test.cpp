@@ -93,6 +93,31 @@ expect PP:1 = 3.1600)"),
             "");
 }
 
+// 280.00 was agreed for a bag of 80,000 seeds.
+TEST_F(seed_counter, charges_half_of_what_was_agreed_for_half_a_bag) {
+  EXPECT_EQ(company.play(R"(pass Calculate a discount | N
+pass Prebuy
+open AR
+enter RUSK
+click Varieties
+go RULEPRICE:1
+enter 280
+press F10
+press F9
+open NV
+enter RUSK
+go QO:1
+enter 10 | CRN5518.5518-F
+expect UP:1 = 280.0000
+click Shipping
+go PK:1
+enter 40M BAG
+click Sale
+expect UP:1 = 140.0000
+expect AM:1 = 1,400.00)"),
+            "");
+}
+
 // Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
