@@ -50,8 +50,7 @@ void add(int db, const allocation_years& years, const allocation_use& use, uses&
   if (!line) return;
   const std::string unit = text_in(customer.get(), text::rule_unit, line);
   double quantity = use.quantity;
-  if (to_uomf(&quantity, use.unit, {unit.empty() ? "L" : unit, use.unit.package},
-              seed_goods(use.variety, db)))
+  if (to_uomf(&quantity, use.unit, {unit.empty() ? "L" : unit}, seed_goods(use.variety, db)))
     to[{address, use.variety, year}] += quantity;
 }
 }

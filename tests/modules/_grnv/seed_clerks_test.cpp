@@ -210,6 +210,13 @@ TEST_F(seed_clerks, begin_an_allocation_with_what_the_customer_has_taken) {
             "");
 }
 
+TEST_F(seed_clerks, use_an_allocation_up_by_halves_with_half_bags) {
+  EXPECT_EQ(play("pass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | CRN5518.5518-F\nclick Shipping\n"
+                 "go PK:1\nenter 40M BAG\n" +
+                 filed + "press F9\nopen AR\nenter RUSK\nclick Varieties\nexpect USED:1 = 5.0000\n"),
+            "");
+}
+
 // Rusk has 5 % off within 30 days usually, but not on this order.
 TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
   const std::string as_ordered = "expect TE = NET 60\n", again = "go NA\nenter RUSK\n" + as_ordered;
