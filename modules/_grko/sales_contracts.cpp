@@ -51,8 +51,8 @@ mlDMA pick_contract(const order_block& m, int line) {
 amount price_in_contract(const order_block& m, const record_buffer* contract, int line) {
   double price = static_cast<double>(number_in(contract, sales_contract::text::unit_price)) / quantity_one;
   const std::string unit = text_in(contract, sales_contract::text::unit);
-  const seed_goods goods = goods_of(m, line);
-  const seed_unit per{unit.empty() ? goods.unit() : unit, own_package(goods)};
+  const seed_goods goods = goods_of(m, line), variety(goods.variety());
+  const seed_unit per{unit.empty() ? variety.unit() : unit, own_package(variety)};  // the lot may have others
   if (price == 0 || !to_uomf(nullptr, per, unit_of(m, line), goods, &price)) return 0;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     bulk_to_pls_f(goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);

@@ -424,6 +424,15 @@ TEST_F(seed_desk, takes_a_share_off_the_price_of_a_sales_contract) {
       "");
 }
 
+// 248.00 was agreed for a bag of 80,000 seeds.
+TEST_F(seed_desk, charges_half_of_a_contracts_price_for_lots_in_half_bags) {
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass Calculate a discount | N\nopen LOT\nenter CRN4210.H1\ngo PACKAGE\n"
+                   "enter 40M BAG\npress F10\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
+                   "enter 10 | CRN4210.H1\nclick Shipping\ngo CC:1\nenter SC-101\nexpect GT = 1,240.00"),
+      "");
+}
+
 // 100 bags for 55.50 less 0.75 and 2.19, and 80 for 55.50 less 2.22.
 TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
   const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
