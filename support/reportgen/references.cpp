@@ -416,16 +416,25 @@ static std::string path_from_selection(const data_words& words, const std::strin
   return {};
 }
 
+// An item's open orders tell of their lines those that are for it.
+static bool leads_to_orders_of_item(const step& s) {
+  return s.file == "INVENTORY" && (s.field == "ORDERS" || s.field == "PURCHASE ORDERS");
+}
+
 // The lines are those of the first step that has any: behind it a field's total counts, or its first one.
 static void put_line_subscripts(data_words& words, std::vector<step>& steps) {
   bool has_lines = false, is_settled = false, of_a_line = false;
+  const step* before = nullptr;
   for (step& s : steps) {
+    const step* const from = std::exchange(before, &s);
     const data_entry* e = words.lookup.find(s.file, s.field);
     const bool is_told = !s.subscript.empty(),
                of_lines = is_told ? in_capitals(s.subscript).find("MULTI") != npos : e && e->multiple;
     if (of_a_line && !is_told && e && !e->together.empty()) return void(s.field = e->together);
     of_a_line |= e && e->multiple;
     if (is_settled) continue;
+    if (of_lines && has_lines && !is_told && from && leads_to_orders_of_item(*from))
+      return void(s.subscript = "(-3)");
     if (of_lines && has_lines) return void(++words.first_lines);
     if (of_lines && !is_told) s.subscript = "(MULTI)";
     words.multiple |= of_lines;

@@ -9,8 +9,10 @@
 #include "rightskit/other_companies.h"
 #include "rightskit/rightskit.h"
 #include "slotio/slotio.h"
+#include "tables/bq.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
+#include "tables/ko.h"
 #include "tables/py.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
@@ -102,12 +104,13 @@ const record_buffer* company_settings(zex_program& p) {
 // Columns --------------------------------------------------------------------------------------------------
 
 namespace {
-constexpr int whole_field = -1, most_lines = 1 << 20;
+constexpr int whole_field = -1, own_lines = -3, most_lines = 1 << 20;
 
 struct place {
   const record_buffer* record;
   column what;
   int occurrence;
+  mlDMA item = 0;  // an order is read for its lines of this one
 };
 
 zex_value fixed_value(const place& at) {
@@ -148,6 +151,22 @@ zex_value value_at(zex_program& p, const place& at) {
   }
 }
 
+// An order has an item on several lines when it goes at two prices. Quantities and amounts are added up, all
+// else is that of the first of them.
+zex_value value_of_own_lines(zex_program& p, place at) {
+  const bool adds_up = at.what.type == zex_type::float64 || at.what.place == column::derived;
+  if (!at.record || !at.item || !adds_up) return value_at(p, at);
+  constexpr int items = ko::value::item;
+  static_assert(items == bq::value::item);
+  double sum = 0;
+  for (int line = occ_count_values(at.record, items); line; --line) {
+    if (occ_value(at.record, items, line) != at.item) continue;
+    at.occurrence = line;
+    sum += value_at(p, at).as_real();
+  }
+  return converted(sum, at.what.type);
+}
+
 const record_buffer* first_record(zex_program& p, const reference_step& step) {
   if (step.table == reference_step::screen) return current_pws()->work_record;
   return step.table == reference_step::settings ? company_settings(p) : p.tables[step.table].current.get();
@@ -165,8 +184,9 @@ place follow(zex_program& p, const node& n) {
   constexpr std::size_t most_linked = 64;
   int occurrences[longest_path];
   for (std::size_t k = 0; k < n.path.size(); ++k) {
-    const int told = n.path[k].occurrence ? clamped(p, n.path[k].occurrence, -2, most_lines) : 1;
-    occurrences[k] = told == 0 ? 1 : told < whole_field ? most_lines : told;
+    const int told = n.path[k].occurrence ? clamped(p, n.path[k].occurrence, own_lines, most_lines) : 1;
+    const bool is_line = told >= whole_field || (k && told == own_lines);
+    occurrences[k] = told == 0 ? 1 : is_line ? told : most_lines;
   }
   place at{nullptr, n.path[0].what, occurrences[0]};
   if (n.path[0].prompt) at.what.field = clamped(p, n.path[0].prompt, 0, most_prompts + 1);
@@ -176,14 +196,16 @@ place follow(zex_program& p, const node& n) {
   for (std::size_t k = 1; k < n.path.size(); ++k) {
     const record_buffer* next = linked_record(p, value_at(p, at).as_whole());
     if (next && head_of(next)->file != table_number(p, n.path[k].table)) next = nullptr;
-    at = {next, n.path[k].what, occurrences[k]};
+    const mlDMA item = at.record && occurrences[k] == own_lines ? head_of(at.record)->address : 0;
+    at = {next, n.path[k].what, occurrences[k], item};
+    if (item && next) at.occurrence = std::max(occ_locate_value(next, ko::value::item, item), 1);
   }
   return at;
 }
 }
 
 zex_value read_reference(zex_program& p, const node& n) {
-  zex_value v = value_at(p, follow(p, n));
+  zex_value v = value_of_own_lines(p, follow(p, n));
   const bool whole = !is_text_type(n.type) && n.type != zex_type::float32 && n.type != zex_type::float64;
   return whole ? v.as_number() : converted(std::move(v), n.type);  // no digit of a stored number is dropped
 }

@@ -415,6 +415,29 @@ TEST(designer_day, nothing_is_open_where_more_has_gone_than_is_ordered_by_now) {
   EXPECT_EQ(words_in_report(company), "Open Open\nquantity\n0.00 0.0000\n70.00 70.0000\n-30.00 -30.0000\n");
 }
 
+// What is on order of each item. In an order it may stand on several lines, below those of others.
+TEST(designer_day, items_tell_their_own_lines_of_open_orders) {
+  const sample_company company;
+  const std::string filed = "\npress F10\nexpect @ = Add:\n";
+  ASSERT_EQ(company.play("open KO\nenter BAKER | | 1 | RAKE | 3 | HOSE | 5 | HOSE" + filed +
+                         "enter BAKER | | 7 | HOSE" + filed +
+                         "close\nopen BQ\nenter IRONWOOD | 9 | RAKE | 20 | HOSE" + filed + "close\n" +
+                         new_report("To order | toorder") + R"(
+enter NUMBER OF INVENTORY
+go BDATA:2
+enter ORDERS OF INVENTORY->OPEN OF KO
+go BDATA:3
+enter PURCHASE ORDERS OF INVENTORY->OPEN OF BQ
+go BDATA:4
+enter ORDERS OF INVENTORY->UNIT PRICE OF KO
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string report = words_in_report(company);
+  EXPECT_NE(report.find("\nHOSE 7.00 20.00 40.0000\n8.00 0.00 40.0000\n"), report.npos) << report;
+  EXPECT_NE(report.find("\nRAKE 1.00 9.00 20.0000\n"), report.npos) << report;
+}
+
 TEST(designer_day, quotations_are_no_orders) {
   const sample_company company;
   ASSERT_EQ(
