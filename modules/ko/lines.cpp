@@ -98,7 +98,8 @@ int inventory_field() {
   if (found.item && found.address != former && delivered_of(shown_order_of(m), line))
     at.shipped.put(at.ordered.text(line), line);  // nothing has come of this one, nor of its components
   const int next = found.item ? take_item(m, found, line) : 0;
-  if (found.item && charge_agreed_item(m, mistyped, m.own.quotation.link(), line)) add_up_order(m);
+  const mlDMA meant = !mistyped && agreed_with_customer(m) ? refused_item : mistyped;  // typed anew
+  if (found.item && charge_agreed_item(m, meant, m.own.quotation.link(), line)) add_up_order(m);
   if (at.item.link(line) != former) follow_item(shown_order_of(m), line);
   sum_up_hidden_lines(m);
   if (found.item) place_cursor(m, found.item, line, next);

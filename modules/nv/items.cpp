@@ -163,7 +163,8 @@ int sell_item(nv_block& m, const found_item& found, mlDMA former, int line) {
   if (former != found.address) leave_credited_line(m, line);
   if constexpr (build.by_box) follow_grower(m, former, found.address, line);
   const int last = take_item(m, found, line);
-  const bool is_agreed = charge_agreed_item(m, former, m.own.order.link(), line);
+  const mlDMA meant = !former && order_waits_for(m, found.address) ? refused_item : former;
+  const bool is_agreed = charge_agreed_item(m, meant, m.own.order.link(), line);
   if (charge_as_misnamed(m, former, line) || is_agreed) {
     if (m.at_till) line_changed(m, line);
     charge_share_of_order(m, line);

@@ -30,6 +30,8 @@ amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int
 
 // What a job has billed is billed once: the copy of its line is a sale that costs nothing.
 void part_from_job(const nv_block&, int copy);
+// Apart from what this invoice has brought. An item that is typed anew then costs what was agreed.
+bool order_waits_for(const nv_block&, mlDMA item);
 void charge_share_of_order(nv_block&, std::span<const int> lines);  // that names them
 inline void charge_share_of_order(nv_block& m, int line) { charge_share_of_order(m, {&line, 1}); }
 

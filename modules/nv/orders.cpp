@@ -407,6 +407,16 @@ void tell_order_again(nv_block& m) {
   if (const record_ptr order = agreed_with_customer(m)) copy_head(m, order.get());
 }
 
+bool order_waits_for(const nv_block& m, mlDMA item) {
+  record_ptr order = agreed_with_customer(m);
+  if (!occ_locate_value(order.get(), ko::value::item, item)) return false;
+  order = order_without(m, sales_orders, std::move(order), nv::value::order);
+  const open_lines ordered(sales_orders, order.get());
+  for (int line = ordered.lines(); line; --line)
+    if (ordered.goods[line].item == item && ordered.rest(line) > 0) return true;
+  return false;
+}
+
 // Whether the stored version of a line costs its share of the order's line, to the cent.
 static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line, amount before) {
   const record_buffer* stored = m.working_record;

@@ -190,10 +190,13 @@ bool has_former_price_of_credited(const nv_block& m, int line) {
   });
 }
 
-// What the line was called when the goods were sold: `former`, or what the stored memo says, if another wrong
-// name was tried since, or one was refused. That can't be told where lines have moved. 0: it is a new line.
-static mlDMA wrong_name_of(const nv_block& m, const record_buffer* sale, mlDMA former, int line) {
+// What the line was called when the goods were sold: `former`, or what stood there first, if another wrong
+// name was tried since, or one was refused. A price that was emptied meanwhile has taken the note of that
+// along: then the stored memo tells, unless lines have moved. 0: it is a new line.
+static mlDMA wrong_name_of(nv_block& m, const record_buffer* sale, mlDMA former, int line) {
   if (!former || occ_locate_value(sale, nv::value::item, former)) return former;
+  const mlDMA first = first_item_on(m, line);
+  if (first && occ_locate_value(sale, nv::value::item, first)) return first;
   const bool have_lines_moved = last_line(m) != occ_count_values(m.working_record, nv::value::item);
   return have_lines_moved ? 0 : occ_value(m.working_record, nv::value::item, line);
 }

@@ -1,4 +1,5 @@
 // Orders and quotations on the screen: their lines and sums, and the way into the record and back.
+#include <set>
 #include <utility>
 
 #include "accounts.h"
@@ -290,6 +291,15 @@ static bool has_or_was_meant_for(const sale_block& m, const record_buffer* order
   return meant && occ_value(order, ko::value::item, meant) == item;
 }
 
+// Those of the order that have brought the other lines here.
+static std::set<int> brought_beside(const sale_block& m, const record_buffer* order, int line) {
+  const open_lines ordered(sales_orders, order);
+  std::set<int> brought;
+  for (int n = last_line(m); n; --n)
+    if (n != line) brought.insert(ordered.line_numbered(m.at.order_line.number(n)));
+  return brought;
+}
+
 // The line that has brought this one, if it has the item. Else the same line or another one that has it,
 // unless all of them stand on other lines here. 0: none.
 static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
@@ -302,7 +312,12 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
   for (int n = last_line(m); n; --n) missing -= n != line && has_or_was_meant_for(m, order, item, n);
   if (missing <= 0) return 0;
-  return occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
+  const int usual = occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
+  const std::set<int> brought = brought_beside(m, order, line);
+  if (!brought.contains(usual)) return usual;
+  for (int from = 1, last = occ_count_values(order, items); from <= last; ++from)
+    if (occ_value(order, items, from) == item && !brought.contains(from)) return from;
+  return usual;
 }
 
 // The order, and which of its lines a mistyped item was put right to. 0: none, or one of a kit that has no

@@ -261,6 +261,7 @@ int take_item(sale_block&, const found_item&, int line);  // gives the last line
 // Slips of the pen (slips.cpp): an item, a quantity or a price code is mistyped, and put right. What was
 // agreed on for the line is noted before it follows what was typed, and charged again afterwards.
 void note_agreed(sale_block&, int line);  // look_up_item does, for an item
+mlDMA first_item_on(sale_block&, int line);  // before wrong ones were typed over it. 0: none was
 void note_agreed_quantity(sale_block&, int line);
 void charge_agreed_quantity(sale_block&, int line);
 void note_agreed_code(sale_block&, int line);

@@ -131,6 +131,11 @@ void note_agreed(sale_block& m, int line) {
   note->cost = has_typed_cost(m, line) ? std::optional(at.cost.number(line)) : std::nullopt;
 }
 
+mlDMA first_item_on(sale_block& m, int line) {
+  const agreed_line* const note = note_of(m, line);
+  return note ? note->first : 0;
+}
+
 // An amount that is the price times the quantity comes back by itself.
 void note_agreed_quantity(sale_block& m, int line) {
   const former_text before(m.at.shipped.is_current() ? m.at.shipped : m.at.ordered, line);

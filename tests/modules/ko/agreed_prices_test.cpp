@@ -228,6 +228,17 @@ TEST_F(orders, cost_what_was_offered_for_the_line_whose_item_is_put_right) {
             "");
 }
 
+// The hoses were deleted by mistake, on the new order or invoice, and on the filed one. A third one
+// costs 40.00.
+TEST_F(orders, and_invoices_cost_what_was_offered_for_an_item_that_is_typed_anew) {
+  const std::string typed_anew = "go IN:2\npress Ctrl+Delete\ngo QO:2\nenter 2 | HOSE\nexpect UP:2 = 30.00\n";
+  for (const std::string take : {"open KO\ngo QT\nenter Q301\n", "open NV\ngo KO\nenter Q302\n"})
+    EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | RAKE | 2 | HOSE\ngo UP:2\nenter 30.00\n" + filed +
+                           take + typed_anew + filed + "press F2\n" + typed_anew +
+                           "go QO:3\nenter 1 | HOSE\nexpect UP:3 = 40.00\n"),
+              "");
+}
+
 // PIKE pays cash only, DUNN is on hold, and BAKER's orders need his number. Those of yesterday are to go out
 // then, too.
 TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {

@@ -493,6 +493,23 @@ TEST_F(orders, tell_a_filed_invoice_what_an_item_costs_that_is_put_right_beside_
             "");
 }
 
+// Rakes were deleted on the invoice by mistake, and hoses forgotten on the order. One more rake than was
+// ordered costs 20.00, as in the list.
+TEST_F(orders, tell_their_invoice_what_an_item_costs_that_is_typed_anew) {
+  const std::string typed_anew =
+      "go IN:1\npress Ctrl+Delete\ngo QO:2\nenter 5 | RAKE\nexpect UP:2 = 4.40\nexpect AM:2 = 22.00\n"
+      "expect TX:2 = N\n";
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen KO\nenter BAKER | | 5 | RAKE\ngo UP:1\nenter "
+                   "4.40\ngo TX:1\nenter N\ngo QO:2\nenter 2 | RAKE\ngo UP:2\nenter 3.30\n" +
+                   filed + "open NV\ngo KO\nenter 2001\n" + typed_anew + filed + "press F2\n" +
+                   "go QO:3\nenter 1 | RAKE\nexpect UP:3 = 20.00\ngo IN:3\npress Ctrl+Delete\n" +
+                   "go IN:2\npress Ctrl+Delete\ngo QO:2\nenter 5 | RAKE\nexpect UP:2 = 4.40\n" + filed +
+                   "open KO\ngo KO\nenter 2001\ngo QO:3\nenter 3 | HOSE\ngo UP:3\nenter 35.00\n" + filed +
+                   "open NV\n" + recall("1001") + "go QO:3\nenter 3 | HOSE\nexpect UP:3 = 35.00\n"),
+      "");
+}
+
 // What was typed beside the rakes, too. 3.33 a piece is a cent less than was agreed for all.
 TEST_F(orders, with_a_wrong_item_tell_what_was_agreed_for_the_right_one_on_their_invoice) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo XP:1\nenter 10\ngo TX:1\nenter N\ngo AC:1\n"

@@ -645,7 +645,8 @@ TEST_F(corrections, a_credit_for_a_wrong_item_gives_back_its_own_price_when_the_
                        "enter 30.00\n" +
                        filed + "open ARMEMO\nenter BAKER | | 3 | GLOVES | 2 | HOSE\nclick Details\ngo TO\n" +
                        "enter 1001\n" + filed + recall("1002") +
-                       "click Sale\ngo IN:1\npress Ctrl+Delete\ngo IN:1\nenter RAKE\nexpect UP:1 = 30.00\n"),
+                       "click Sale\ngo IN:1\npress Ctrl+Delete\ngo IN:1\nenter SHOVEL\ngo IN:1\nenter RAKE\n"
+                       "expect UP:1 = 30.00\n"),
             "");
 }
 
