@@ -47,8 +47,8 @@ static amount drawn_from(const order_block& m, const record_buffer* order, int l
   if (!same_specie(m.database, occ_value(order, seed_order::value::variety, at), m.at.item.link(line))) {
     if (!pure) return bulk;
     const amount share = m.at.is_pls.empty(line) ? 0 : m.at.pls_share.number(line);
-    return rounded(static_cast<double>(share ? rounded_product(bulk, share, quantity_one) : bulk) /
-                   quantity_one);
+    return share ? rounded_product(bulk, share, quantity_one)
+                 : rounded(static_cast<double>(bulk) / quantity_one);
   }
   const seed_unit unit{text_in(order, text::unit, at),
                        SeparateHowpak(text_in(order, text::package, at)).package};

@@ -310,6 +310,15 @@ void renew_mark(field f, int line) {
   put_marks(beside, marks, line);
 }
 
+void mark_typed_first(field f, int line) {
+  forget_typed(f, line);
+  const field beside = marks_beside(f);
+  if (!beside || f.empty(line)) return;
+  std::vector<typed_mark> marks = marks_on(beside, line);
+  marks.insert(marks.begin(), {f, line});
+  put_marks(beside, marks, line);
+}
+
 bool take_back(field f, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);

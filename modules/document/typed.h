@@ -30,6 +30,7 @@ int account_typed_above(field, int line);  // the nearest line where he has type
 bool is_typed_after(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void renew_mark(field, int line);      // likewise, but it is as old as what he had typed there before
+void mark_typed_first(field, int line);  // likewise, but before all that he has typed beside it
 // Before an order is named on the line: its quantity isn't that one's, though nobody has typed it on a copy.
 void mark_as_own(field ordered, field delivered, int line);
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that

@@ -163,13 +163,29 @@ bool becomes_bags(const seed_sale_block& m, mlDMA lot, int line) {
          !m.at.source.link(line) && !is_typed(m.at.price, line);
 }
 
+// On the line of its order one of these cells was typed after that was marked as pure live seed: it is for
+// that, and not by weight. The mark may be that of the contract behind the order.
+bool is_ordered_as_pure(const seed_sale_block& m, int line, std::initializer_list<const char*> labels) {
+  const line_source source = credits_sale(m) ? line_source{} : source_of(m, line);
+  if (!source.line) return false;
+  const std::string own = text_in(source.order.get(), seed_order::text::lines_typed, source.line),
+                    all = marks_of_line(source.order.get(), source.line),
+                    oldest_first = all.substr(own.size()) + ',' + own;
+  const auto place_of_mark = [&](const std::string& label) {
+    return oldest_first.rfind(',' + label + '=') + 1;
+  };
+  const std::size_t marked = place_of_mark("PL");  // 0: never
+  return marked &&
+         std::ranges::any_of(labels, [&](const char* label) { return place_of_mark(label) > marked; });
+}
+
 // What a clerk has typed before he has marked the line as pure live seed was meant by weight.
 void measure_what_was_by_weight(seed_sale_block& m, int line, bool by_pls) {
   const seed_sale_fields& at = m.at;
   if (is_by_area(at.unit.text(line))) return;
   put_live_share(m, line);
   const auto is_by_weight = [&](field f) { return was_by_weight(f, at.is_pls, line); };
-  if (is_by_weight(at.ordered) && is_by_weight(at.shipped))
+  if (is_by_weight(at.ordered) && is_by_weight(at.shipped) && !is_ordered_as_pure(m, line, {"OQ", "QO"}))
     for (const field f : {at.ordered, at.shipped}) measure_quantity(m, f, line, by_pls);
   if (is_by_weight(at.extra)) measure_quantity(m, at.extra, line, by_pls);
   const bool price_stays = m.doc_address || is_typed(at.price, line);  // else the list has another one
@@ -298,6 +314,24 @@ void keep_typed_on_order(const seed_sale_block& m, int line) {
   for (const auto& [label, cell] : cells)
     if (tells_typed(typed, label)) mark_typed(m.at.*cell, line);
   if (has_ordered_account(m, source, line)) mark_typed(m.at.account, line);
+}
+
+// What was ordered as pure live seed is that of the right variety, too. Whatever was typed here came later.
+void keep_pure_on_order(const seed_sale_block& m, int line) {
+  const line_source source = credits_sale(m) ? line_source{} : source_of(m, line);
+  if (source.line && !is_typed(m.at.is_pls, line) &&
+      tells_typed(marks_of_line(source.order.get(), source.line), "PL"))
+    mark_typed_first(m.at.is_pls, line);
+}
+
+// While the wrong seed still stands there. A price that was typed by weight, here or on the order, stays one.
+void keep_ordered(const seed_sale_block& m, int line, bool another_variety) {
+  const field price = m.at.price;
+  const bool is_by_weight =
+      is_typed(price, line) ? was_by_weight(price, m.at.is_pls, line) : !is_ordered_as_pure(m, line, {"UP"});
+  keep_typed_on_order(m, line);
+  if (another_variety) keep_pure_on_order(m, line);
+  if (!m.at.is_pls.empty(line) && is_by_weight && is_typed(price, line)) mark_typed_first(price, line);
 }
 
 void refuse_item(seed_sale_block& m, int line) {
@@ -463,9 +497,10 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
 // Before another variety or lot comes: what the clerk has typed on the line is meant for that, too.
 static typed_cells typed_for(seed_sale_block& m, int line, const seed_choice& choice) {
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const bool another_variety = before != choice.variety;
+  if (before && (another_variety || lot_before != choice.lot)) keep_ordered(m, line, another_variety);
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
-  if (before && (before != choice.variety || lot_before != choice.lot)) keep_typed_on_order(m, line);
-  if (before != choice.variety)
+  if (another_variety)
     forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
   return typed_on_line(m, line);
 }

@@ -138,8 +138,8 @@ struct drawing {
   // was closed meanwhile still gives what the document turns out to have taken.
   std::set<std::pair<mlDMA, int>> drawn_before = {};
   std::map<std::pair<mlDMA, int>, double> open_when_read = {};  // of a source's closed lines
-  // What an invoice has given back to lines of orders that are for another variety by now: by the former one,
-  // less what it has taken again.
+  // What an invoice has given back to lines of orders that are for another variety or lot by now: by the
+  // former one, less what it has taken again.
   std::map<std::pair<mlDMA, int>, std::map<mlDMA, double>> back_as_former = {};
 
   record_buffer* source(mlDMA);
@@ -149,7 +149,7 @@ struct drawing {
   void draw(record_buffer* now, int n, served before, double quantity);
   void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
   void settle_ship_date(record_buffer* source, bool is_drawn_from);
-  void note_former(const record_buffer* source, int line, mlDMA variety, double quantity);
+  void note_former(const record_buffer* source, int line, const matched_line& seed, double quantity);
   void count_as_own(record_buffer* order, int line, mlDMA former, double quantity);
   bool follow_varieties();
   void follow_closed_lines();
@@ -186,9 +186,17 @@ double rounding_of(const serving& part, double in_unit_of_line) {
                                           : one * (1 + std::fabs(part.quantity / in_unit_of_line));
 }
 
-void drawing::note_former(const record_buffer* r, int n, mlDMA variety, double quantity) {
-  if (shipped && occ_value(r, value::source, n) && occ_value(r, value::variety, n) != variety)
-    back_as_former[{head_of(r)->address, std::atoi(occ_text(r, text::line_number, n))}][variety] += quantity;
+// Of the same seed, where both lots are known.
+bool is_other_lot(const matched_line& now, const matched_line& before) {
+  return now.variety == before.variety && now.lot && before.lot && now.lot != before.lot;
+}
+
+void drawing::note_former(const record_buffer* r, int n, const matched_line& seed, double quantity) {
+  if (!shipped || !occ_value(r, value::source, n)) return;
+  const matched_line now = line_in(r, n);
+  if (now.variety == seed.variety && !is_other_lot(now, seed)) return;
+  const mlDMA former = now.variety != seed.variety ? seed.variety : seed.lot;
+  back_as_former[{head_of(r)->address, now.number}][former] += quantity;
 }
 
 // Leaves what isn't open any more. The parts that were taken last go back first, just as they were taken.
@@ -218,7 +226,7 @@ served drawing::return_parts(mlDMA from, const matched_line& line, served s) {
                  more = quantity_for(db, line_in(r, n), {part.number, returned, part.unit, part.is_pure});
     const bool is_for_one = text_in(r, text::ordered, n).empty() && left + more == 1;  // freight, say
     occ_put_text2(r, text::open, n, is_for_one ? "" : quantity_text(left + more).c_str());
-    note_former(r, n, line.variety, more);
+    note_former(r, n, line, more);
   }
   return s;
 }
@@ -291,7 +299,7 @@ void drawing::draw(record_buffer* now, int n, served all, double quantity) {
     for (const serving& part : parts)
       if (part.number == lines[at].number) {
         occ_put_text2(r, text::open, static_cast<int>(at) + 1, quantity_text(lines[at].quantity).c_str());
-        note_former(r, static_cast<int>(at) + 1, wanted.variety, -part.quantity);
+        note_former(r, static_cast<int>(at) + 1, wanted, -part.quantity);
       }
   if (is_trial) return;
   all.quantity += wanted.quantity;
@@ -353,15 +361,16 @@ void drawing::settle_ship_date(record_buffer* source, bool is_drawn_from) {
   occ_put_value(source, value::dated_by, 1, invoice);
 }
 
-// An order's line got its right variety before the invoice did. The contract behind the order still counts
-// what was shipped as the wrong one, until that comes back.
+// An order's line got its right variety or lot, `former` is the wrong one, before the invoice did. The
+// contract behind the order still counts what was shipped as the wrong one, until that comes back.
 void drawing::count_as_own(record_buffer* r, int n, mlDMA former, double quantity) {
   const mlDMA from = occ_value(r, value::source, n);
   const record_buffer* const contract = source(from);
   served left = served_in(text_in(r, text::drawn, n));
   const auto own = std::stable_partition(left.by.begin(), left.by.end(), [&](const serving& part) {
     const int at = numbered_line_of(contract, part.number);
-    return at && occ_value(contract, value::variety, at) == former;
+    return at && (occ_value(contract, value::variety, at) == former ||
+                  occ_value(contract, value::lot, at) == former);
   });
   served wrong{left.quantity, {left.by.begin(), own}};
   if (wrong.by.empty()) return;
@@ -387,10 +396,10 @@ bool drawing::follow_varieties() {
   for (const auto& [line, quantities] : std::exchange(back_as_former, {})) {
     record_buffer* const r = sources[line.first].get();
     const int n = numbered_line_of(r, line.second);
-    for (const auto& [variety, quantity] : quantities) {
+    for (const auto& [former, quantity] : quantities) {
       if (quantity <= 0 || text_in(r, text::drawn, n).empty()) continue;
       if (!source(occ_value(r, value::source, n))) return false;
-      count_as_own(r, n, variety, quantity);
+      count_as_own(r, n, former, quantity);
     }
   }
   rules = asked;
@@ -460,8 +469,8 @@ served in_unit_of(const matched_line& now, const matched_line& before, served s,
   return s;
 }
 
-// What invoices and other orders have of a line, in its unit.
-double taken_from(int db, const record_buffer* order, const matched_line& line) {
+// What invoices and other orders have of a line, in its unit. `lot`: only what they have of that; 0: all.
+double taken_from(int db, const record_buffer* order, const matched_line& line, mlDMA lot = 0) {
   double all = 0;
   for (int n = occ_count_values(order, value::followers); n; --n) {
     const record_ptr r(rcred(db, occ_value(order, value::followers, n)));
@@ -469,9 +478,11 @@ double taken_from(int db, const record_buffer* order, const matched_line& line) 
     const bool is_order = head_of(r.get())->file == table_of(db, T_SEED_ORDER);
     if (!is_order && head_of(r.get())->file != table_of(db, T_SEED_INVOICE)) continue;
     const int links = is_order ? value::source : seed_invoice::value::order,
-              taken = is_order ? text::drawn : seed_invoice::text::taken;
+              taken = is_order ? text::drawn : seed_invoice::text::taken,
+              lots = is_order ? value::lot : seed_invoice::value::lot;
     for (int at = occ_count_values(r.get(), links); at; --at)
-      if (occ_value(r.get(), links, at) == head_of(order)->address)
+      if (occ_value(r.get(), links, at) == head_of(order)->address &&
+          (!lot || occ_value(r.get(), lots, at) == lot))
         for (const serving& part : served_in(text_in(r.get(), taken, at)).by)
           if (part.number == line.number) all += exact_quantity_for(db, line, part);
   }
@@ -481,6 +492,7 @@ double taken_from(int db, const record_buffer* order, const matched_line& line) 
 // What the stored version has drawn goes back, and the new one draws. One of the two may be missing.
 struct redrawing {
   redrawing(drawing&, const record_buffer* stored, record_buffer* now, const line_quantities& shipped);
+  void count_right_lots();
   void give_back();
   void pass_shipped_on();
   std::set<mlDMA> draw();  // gives the orders from which it draws
@@ -495,6 +507,7 @@ struct redrawing {
   std::set<int> kept;                    // stored lines that stay as they were
   std::map<int, served> left;            // of stored lines: what stays taken
   std::map<int, double> shipped_before;  // of corrected lines, and of those that were told so
+  std::map<int, double> as_right_lot;    // of stored lines: shipped as the lot that the line has only now
 };
 
 redrawing::redrawing(drawing& all, const record_buffer* filed, record_buffer* after,
@@ -511,6 +524,19 @@ redrawing::redrawing(drawing& all, const record_buffer* filed, record_buffer* af
   }
 }
 
+// An order's line gets the lot that its invoices have shipped already. A contract may have a line for each
+// lot: what was drawn from the wrong one's comes from the right one's.
+void redrawing::count_right_lots() {
+  if (d.shipped || !drew || !draws_now) return;
+  for (const auto& [n, before] : former) {
+    if (!occ_value(now, value::source, n) || kept.contains(before)) continue;
+    const matched_line is = line_in(now, n), was = line_in(stored, before);
+    if (!is_other_lot(is, was)) continue;
+    as_right_lot[before] = taken_from(d.db, stored, was, is.lot);
+    shipped_before[n] += in_unit_of(is, was, {as_right_lot[before]}, d.db).quantity * pure_factor(was, is);
+  }
+}
+
 void redrawing::give_back() {
   for (int n = d.shipped && d.shipped->is_back ? lines : 0; n; --n) d.has_drawn(now, n);
   for (int n = 1; stored && n <= occ_count_values(stored, value::source); ++n) {
@@ -521,6 +547,7 @@ void redrawing::give_back() {
     if (!drew || kept.contains(n)) continue;
     matched_line was = line_in(stored, n);
     if (was.closed) was.quantity = 0;  // its rest went back when it was closed
+    was.quantity += as_right_lot[n];
     left[n] = d.give_back(from, was, left[n]);
   }
 }
@@ -563,6 +590,7 @@ std::set<mlDMA> redrawing::draw() {
 bool redraw(drawing& d, const record_buffer* stored, record_buffer* now,
             const line_quantities& shipped = {}) {
   redrawing r(d, stored, now, shipped);
+  r.count_right_lots();
   r.give_back();
   r.pass_shipped_on();
   const std::set<mlDMA> sources = r.draw();

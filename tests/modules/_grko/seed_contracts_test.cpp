@@ -71,26 +71,29 @@ TEST_F(seed_desk, has_given_what_was_ordered_when_its_variety_is_put_right) {
             "");
 }
 
-// Corn was typed on the order for soybeans, and shipped so. Either document may be put right first, or the
-// invoice be voided for a new one.
+// Corn was typed on the order for soybeans, or a wrong lot of alfalfa, and shipped so. Either document may be
+// put right first, or the invoice be voided for a new one.
 TEST_F(seed_desk, has_given_the_right_seed_whichever_document_behind_it_is_put_right_first) {
-  const std::string filed = "press F10\nexpect NA empty\n",
-                    right = "go IN:1\npress End Shift+Home\nenter SOY24.24-01\n" + filed,
-                    order = "press F9\nopen KO\ngo ON\nenter 26002\n" + right,
+  const std::string filed = "press F10\nexpect NA empty\n", order = "press F9\nopen KO\ngo ON\nenter 26002\n",
                     invoice = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
                     voided = "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n";
-  for (const std::string& steps :
-       {order + invoice + right, invoice + right + order, order + invoice + voided}) {
-    sample_company firm{"seed"};
-    EXPECT_EQ(
-        firm.play("pass Calculate | N\npass Prebuy\npass greater than order\nopen KO\nenter LINDEN\ngo "
-                  "FL\nenter 3\ngo OQ:1\n"
-                  "enter 100 | CRN4210.4210-F\ngo OQ:2\nenter 100 | SOY24.24-01\n" +
-                  filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo IN:2\n" +
-                  "press Ctrl+Delete\ngo OQ:1\nenter 10\n" + filed +
-                  "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" + filed + steps +
-                  "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 100\nexpect QO:2 = 90\n"),
-        "");
+  constexpr std::pair<const char*, const char*> seeds[] = {{"CRN4210.4210-F", "SOY24.24-01"},
+                                                           {"ALF301.A26", "ALF301.A27"}};
+  for (const auto& [wrong, right_one] : seeds) {
+    const std::string right = "go IN:1\npress End Shift+Home\nenter " + std::string(right_one) + "\n" + filed;
+    for (const std::string& steps : {order + right + invoice + right, invoice + right + order + right,
+                                     order + right + invoice + voided}) {
+      sample_company firm{"seed"};
+      EXPECT_EQ(
+          firm.play("pass Calculate | N\npass Prebuy\npass greater than order\nopen KO\nenter LINDEN\ngo "
+                    "FL\nenter 3\ngo OQ:1\nenter 100 | " +
+                    std::string(wrong) + "\ngo OQ:2\nenter 100 | " + right_one + "\n" + filed +
+                    "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo IN:2\n" +
+                    "press Ctrl+Delete\ngo OQ:1\nenter 10\n" + filed +
+                    "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" + filed + steps +
+                    "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 100\nexpect QO:2 = 90\n"),
+          "");
+    }
   }
 }
 

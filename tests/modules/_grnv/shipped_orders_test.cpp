@@ -173,6 +173,29 @@ TEST_P(order_or_invoice_first, charges_pure_live_seed_as_ordered_when_a_wrong_lo
   EXPECT_EQ(play(ship + (GetParam() ? order + invoice : invoice + order) + right), "");
 }
 
+// It was 9.117 pounds as they are. Of the bromegrass 81.58 % are pure live seed: of 10 pounds for 7.00 that
+// was ordered so, 8.158. Nine that were ordered as pure live seed stay nine.
+TEST_P(order_or_invoice_first, ships_pure_live_seed_as_ordered_when_a_wrong_variety_is_put_right_on_both) {
+  const std::string filed = "press F10\nexpect NA empty\npress F9\n",
+                    right = "go IN:1\nenter BRM40.B7\n" + filed,
+                    order = "open KO\ngo ON\nenter 26001\n" + right,
+                    invoice = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + right;
+  constexpr std::pair<const char*, const char*> ordered[] = {
+      {"", "expect QS:1 = 8.158\nexpect GT = 70.00\n"},
+      {"click Order\ngo OQ:1\npress Ctrl+A\nenter 9\n", "expect QS:1 = 9\nexpect GT = 77.22\n"}};
+  for (const auto& [quantity, shipped] : ordered) {
+    sample_company firm{"seed"};
+    EXPECT_EQ(firm.play("pass Prebuy\npass Calculate | N\npass greater than order\nopen KO\nenter LINDEN\ngo "
+                        "OQ:1\nenter 10 | CLV12.C3\n"
+                        "go UP:1\nenter 7\nclick Seed\ngo PL:1\nenter Y\n" +
+                        std::string(quantity) + filed + "open NV\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                        "click Sale\n" + filed + (GetParam() ? order + invoice : invoice + order) +
+                        "open KO\ngo ON\nenter 26001\nexpect FL = 1,2\nexpect QO:1 = 0\n" +
+                        "press F9\nopen NV\ngo NV\nenter 1001\n" + shipped),
+              "");
+  }
+}
+
 // Clover was ordered, and brome written down. All of it is invoiced when that is put right.
 TEST_F(seed_counter, has_a_mix_on_order_cost_what_is_in_it_once_it_was_shipped) {
   EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
