@@ -107,9 +107,11 @@ struct pricing {
   seed_unit per_of_lot(const list_price& p) const {
     return p.per.empty() ? seed_unit{of.unit(), own_package(of)} : seed_unit{"U", p.per};
   }
+  std::string package_of_variety() const { return own_package(seed_goods(of.variety())); }
   // What has no package, as cleaning by the pound, costs the same whatever the line is packed in.
   seed_unit per_of_variety(const list_price& p) const {
-    return p.per.empty() && own_package(of).empty() ? seed_unit{of.unit()} : seed_unit{"U", p.per};
+    if (!p.per.empty()) return {"U", p.per};
+    return own_package(of).empty() ? seed_unit{of.unit()} : seed_unit{"U", package_of_variety()};
   }
   price_list of_variety_sold() const {
     price_list list = variety_prices(wanted.sold_as);
@@ -276,7 +278,7 @@ table_price refused(const std::string& what) {
 double calc_price_line(const seed_goods& of, const price_request& wanted) {
   const pricing p{of, wanted};
   if (wanted.agreed != 0 && wanted.agreed != -1) {  // for a bag of the variety, whatever this one holds
-    const std::string package = own_package(seed_goods(of.variety()));
+    const std::string package = p.package_of_variety();
     return p.in_line_unit(wanted.agreed,
                           {wanted.agreed_per, package.empty() ? wanted.unit.package : package});
   }

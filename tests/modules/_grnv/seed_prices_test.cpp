@@ -118,6 +118,31 @@ expect AM:1 = 1,400.00)"),
             "");
 }
 
+// 294.00 is the price of the variety's own bag, which has 80,000 seeds.
+TEST_F(seed_counter, charges_half_of_a_price_without_a_package_for_lots_in_half_bags) {
+  EXPECT_EQ(company.play(R"(pass Calculate a discount | N
+pass ORGANIC
+open INVENTORY
+enter CRN5518
+click Prices
+go PRICEPKG:1
+press Home Shift+End Delete Enter
+press F10
+press F9
+open LOT
+enter CRN5518.H1
+go PACKAGE
+enter 40M BAG
+press F10
+press F9
+open NV
+enter PINE
+go QO:1
+enter 10 | CRN5518.H1
+expect UP:1 = 147.0000)"),
+            "");
+}
+
 // Discounts go with their item, and a copy of it has its own. An item that nobody knows is told wherever its
 // line has gone.
 TEST_F(seed_counter, charges_what_is_left_when_a_clerk_changes_his_mind) {
