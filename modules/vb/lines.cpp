@@ -278,7 +278,7 @@ int item_field() {
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
-  const bool is_another = was_refused || (former && former != m.at.item.link(line));
+  const bool is_another = was_refused || former != m.at.item.link(line);
   fill_line(m, item, line, is_another, account);
   if (follows_weight) share_by_weight(m);
   calculate_totals(m);

@@ -65,6 +65,19 @@ TEST_F(purchase_order, takes_the_right_account_to_all_its_texts_when_the_bill_pu
             "");
 }
 
+// Rakes were deleted on the bill by mistake.
+TEST_F(purchase_order, tells_its_bill_what_an_item_costs_that_is_typed_anew) {
+  const std::string typed_anew =
+      "go IN:1\npress Ctrl+Delete\ngo QO:2\nenter 5 | RAKE\nexpect UP:2 = 4.4000\n";
+  EXPECT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD\ngo QO:1\nenter 5 | RAKE\n"
+                   "go UC:1\nenter 4.40\ngo QO:2\nenter 2 | HOSE\n" +
+                   filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" + typed_anew + filed +
+                   "press F2\n" + typed_anew +
+                   "go QO:3\nenter 1\ngo UP:3\nenter 7.00\ngo IN:3\nenter SHOVEL\nexpect UP:3 = 7.0000\n"),
+      "");
+}
+
 TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   ASSERT_EQ(company.play(ordered +
                          "press F2\nexpect ND:1 = 10\nexpect XC:2 = 870.00\nexpect GT = 1150.00\n"
