@@ -140,7 +140,8 @@ TEST_F(shared_documents, leave_each_customer_and_item_with_what_they_say) {
       "alter voided\n"
       "pass Void or delete | V\npass Un-void or | U\npass refile anyway | Y\npass credit limit | Y\n"
       "pass Abandon | Y\npass backordered\npass waits for less | Y\npass Insufficient\npass had another | Y\n"
-      "pass brings his own terms\npass belong to customer\npass needs the new customer | N\n";
+      "pass brings his own terms\npass belong to customer\npass needs the new customer | N\n"
+      "pass An invoice for this order has brought\n";
   std::string first;
   for (const char* screen : {"NV", "KO"})
     for (const std::string& who : buyers)

@@ -159,7 +159,8 @@ TEST_F(shared_seed_documents, leave_each_customer_and_variety_with_what_they_say
       "pass Abandon | Y\npass waits for less | Y\npass exceed | Y\npass had another | Y\n"
       "pass Calculate a discount | N\npass Customer has Prebuy\npass Re-open | Y\npass greater than\n"
       "pass used at its former cost\npass has a quantity, but | Y\npass belong to customer\npass Nothing is "
-      "open\npass below cost\npass special instructions\n";
+      "open\npass below cost\npass special instructions\npass have come back | Y\n"
+      "pass An invoice for this order has brought\n";
   std::string begun =
       "open AR\nenter HOLT | Holt Farm\nclick Account\ngo PRICECODE\nenter G\ngo EXEMPT\nenter Farm "
       "use\npress F10\n"
