@@ -191,7 +191,8 @@ const chain chains[] = {
               {prices, "UP", "UP"},
               {{"N", "Y"}, "TX", "TX"},
               {{"4010", "4060"}, "AC", "AC"}},
-     .may_hear = questions + "pass un-pay it first | Y\npass Credit is more | Y\npass came back with | Y\n",
+     .may_hear = questions + "pass un-pay it first | Y\npass Credit is more | Y\n"
+                             "pass came back with | Y\npass have come back | Y\n",
      .typed_again = {"QO", "IN"}},
     {.name = "receipt_for_an_invoice",
      .family = "",
@@ -413,7 +414,8 @@ const chain chains[] = {
      .line = {},
      .may_hear =
          questions + seed_messages +
-         "pass un-pay it first | Y\npass Credit is more | Y\npass came back with | Y\npass has been paid\n",
+         "pass un-pay it first | Y\npass Credit is more | Y\npass came back with | Y\npass has been paid\n"
+         "pass have come back | Y\n",
      .typed_again = {"IN:1"},
      .prepared = euros,
      .not_compared = {"NV CREDITED_LINES"}},

@@ -48,8 +48,9 @@ const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C
 constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\npass are taken | Y\n";
-const std::string credit_messages =
-    std::string(seed_messages) + "pass has been paid\npass un-pay it first | Y\npass Credit is more | Y\n";
+const std::string credit_messages = std::string(seed_messages) +
+                                    "pass has been paid\npass un-pay it first | Y\n"
+                                    "pass Credit is more | Y\npass have come back | Y\n";
 // Whoever has told another cost for some of a lot leaves the rest at another one.
 const std::string pure_live_messages = std::string(seed_messages) + "pass used at its former cost\n";
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
@@ -249,7 +250,7 @@ const kind_of_document kinds[] = {
               {"UP", prices},
               {"TX", {"N", "Y"}},
               {"AC", {"4010", "4060"}}},
-     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\n",
+     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\npass have come back | Y\n",
      .page = "Sale"},
     {.name = "credit_memo_of_a_sale",
      .family = "",
@@ -259,7 +260,7 @@ const kind_of_document kinds[] = {
               {"TO", {"A#", "B#", "C#"}, cell::always, 0, "Details"},
               {"SM", {"DANA", "ELI"}}},
      .line = {{"QO", {"1", "3"}, cell::always}, {"IN", {"HOSE", "RAKE", "GLOVES"}, cell::always}},
-     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\n",
+     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\npass have come back | Y\n",
      .page = "Sale",
      .prepared = three("NV", "MILLER", sold_on_other_accounts)},
     {.name = "florists_credit_memo",
@@ -272,7 +273,7 @@ const kind_of_document kinds[] = {
               {"UP", prices},
               {"AC", {"4020", "4040"}},
               {"#0", {"02", "03"}, cell::at_times, 0, "Nurseries"}},
-     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\n",
+     .may_hear = "pass un-pay it first | Y\npass Credit is more | Y\npass have come back | Y\n",
      .page = "Sale"},
     {.name = "till_sale",
      .family = "",

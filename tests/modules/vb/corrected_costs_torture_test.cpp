@@ -392,6 +392,7 @@ struct written {
 written written_by(const mistakes& m) {
   const std::string begins =
       "today 12302026\n"
+      "pass have come back | Y\n"
       "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n"
       "pass has a negative cost\n"
       "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
